@@ -1,5 +1,6 @@
 /** The person's settings on the local server. Loads and saves run one after another. */
 import { isRecord, parseJson, type JsonRecord } from '../../../shared/json'
+import { HOSTED_PROVIDER } from '../../../shared/hosted/hosted-provider'
 import { writeSettingsCache } from '../../lib/organization/organization-caches'
 import { mergeEntries } from '../../lib/merge-changes'
 import { host } from '../../platform/host'
@@ -171,7 +172,7 @@ async function handOffHostedKey(values: ServerValues): Promise<ServerValues> {
 
 function withoutHostedKey(entry: unknown): unknown {
   if (!isRecord(entry) || !entry['apiKey']) return entry
-  const isHosted = toUiProviderId(textOf(entry['type'])) === 'quorl-cloud'
+  const isHosted = toUiProviderId(textOf(entry['type'])) === HOSTED_PROVIDER
   return isHosted ? { ...entry, apiKey: STORED_KEY } : entry
 }
 

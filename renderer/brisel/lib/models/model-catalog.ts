@@ -1,6 +1,7 @@
 /** The models that a person may pick, as the local server knows them. */
 import type { JsonRecord } from '../../../../shared/json'
 import { isRecord, isText } from '../../../../shared/json'
+import { HOSTED_PROVIDER } from '../../../../shared/hosted/hosted-provider'
 import { planTierOrNull, type PlanTier } from '../../../lib/hosted/plan-tiers'
 
 /** Why a model is switched off for an account. */
@@ -75,8 +76,6 @@ function mapOr<Value>(
   return Object.keys(read).length > 0 ? read : (current ?? {})
 }
 
-const HOSTED = 'quorl-cloud'
-
 /**
  * The catalogue after the server's answer. Null when that is no answer at all.
  * @param options `keepOrder`: the lists are on screen, so they must not reshuffle
@@ -92,7 +91,7 @@ export function mergeModelCatalog(
     keepOrder && seen ? mergeKeepingOrder(seen, offered) : offered
 
   const offered = readMap(answer.recommendedModels, isList)
-  const images = readImages(known, answer, offered[HOSTED] !== undefined, merged)
+  const images = readImages(known, answer, offered[HOSTED_PROVIDER] !== undefined, merged)
   const lists = Object.entries(offered).map(([provider, ids]) => [
     provider,
     merged(known.recommendedModels?.[provider], ids),
@@ -101,7 +100,7 @@ export function mergeModelCatalog(
     ...known.recommendedModels,
     ...Object.fromEntries(lists),
   }
-  const hostedState = offered[HOSTED] ? answer.quorlCatalog : known.quorlCatalog
+  const hostedState = offered[HOSTED_PROVIDER] ? answer.quorlCatalog : known.quorlCatalog
   const answersEnabled = Object.keys(readMap(answer.modelEnabled, isBoolean)).length > 0
   return {
     ...images,

@@ -5,6 +5,7 @@ import {
   quorlApiRoot,
   quorlServesOpenAiCompatible,
 } from '../../../../shared/hosted/quorl-endpoint'
+import { HOSTED_PROVIDER } from '../../../../shared/hosted/hosted-provider'
 import { HOSTED_API_URL } from '../../../lib/hosted/hosted-links'
 import { recordsOf, textOf } from '../records'
 import { LIMIT_SPECS } from '../settings/limits'
@@ -68,7 +69,7 @@ export function providerCatalog(settings: JsonRecord): readonly ProviderEntry[] 
   const isHosted = has('quorlApiKey') && quorlServesOpenAiCompatible({ baseUrl, quorlUrl })
   const chosen = ['planningProvider', 'codingProvider'].map((key) => {
     const type = toUiProviderId(textOf(settings[key]))
-    return type === 'openai-compatible' && isHosted ? 'quorl-cloud' : type
+    return type === 'openai-compatible' && isHosted ? HOSTED_PROVIDER : type
   })
   const [defaultType] = chosen
 
@@ -83,7 +84,9 @@ export function providerCatalog(settings: JsonRecord): readonly ProviderEntry[] 
     add(type, isOwn ? { baseUrl, name: endpointHost(baseUrl) || 'OpenAI-compatible' } : {})
   }
   if (has('anthropicApiKey')) add('anthropic')
-  if (has('quorlApiKey')) add('quorl-cloud', { quorlUrl: quorlApiRoot(quorlUrl) || HOSTED_API_URL })
+  if (has('quorlApiKey')) {
+    add(HOSTED_PROVIDER, { quorlUrl: quorlApiRoot(quorlUrl) || HOSTED_API_URL })
+  }
   if (has('openaiApiKey') && !isHosted) add('openai')
 
   // One is the default, whatever was stored: the one that plans, if it can be told.

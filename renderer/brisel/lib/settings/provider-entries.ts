@@ -1,6 +1,7 @@
 /** The list of model providers, and what a change of it means for the other settings. */
 import { isRecord, type JsonRecord } from '../../../../shared/json'
 import { endpointHost } from '../../../../shared/hosted/quorl-endpoint'
+import { HOSTED_PROVIDER } from '../../../../shared/hosted/hosted-provider'
 import { HOSTED_API_URL } from '../../../lib/hosted/hosted-links'
 import { recordsOf, textOf } from '../records'
 import { roleProvider, type ModelRole } from './provider-roles'
@@ -13,7 +14,6 @@ import {
   type SettingsPatch,
 } from './settings-model'
 
-export const HOSTED = 'quorl-cloud'
 export const CUSTOM = 'openai-compatible'
 
 export const MODEL_ROLES = ['planning', 'coding', 'router'] as const satisfies readonly ModelRole[]
@@ -23,7 +23,7 @@ export const newProviderEntry = (type: string): ProviderEntry => ({
   apiKey: '',
   isDefault: false,
   ...(type === CUSTOM && { baseUrl: '' }),
-  ...(type === HOSTED && {
+  ...(type === HOSTED_PROVIDER && {
     quorlUrl: HOSTED_API_URL,
     quorlZoraName: '',
     quorlDatasource: '',
@@ -40,7 +40,9 @@ export const dedupeProvidersByType = (
 /** The stored list as people see it: the hosted service always stands there. */
 export function listedProviders(settings: JsonRecord): readonly ProviderEntry[] {
   const stored = recordsOf(settings['providers']) as readonly ProviderEntry[]
-  return stored.some(({ type }) => type === HOSTED) ? stored : [newProviderEntry(HOSTED), ...stored]
+  return stored.some(({ type }) => type === HOSTED_PROVIDER)
+    ? stored
+    : [newProviderEntry(HOSTED_PROVIDER), ...stored]
 }
 
 /** A model server of one's own may need no key. */
@@ -53,7 +55,11 @@ export const configuredProviders = (settings: JsonRecord): readonly ProviderEntr
 /** Who answers where nobody, or nobody usable, was chosen. */
 export function defaultProviderType(entries: readonly ProviderEntry[]): string {
   const configured = entries.filter(isProviderConfigured)
-  return configured.find(({ type }) => type === HOSTED)?.type ?? configured[0]?.type ?? HOSTED
+  return (
+    configured.find(({ type }) => type === HOSTED_PROVIDER)?.type ??
+    configured[0]?.type ??
+    HOSTED_PROVIDER
+  )
 }
 
 export const missingProviders = (entries: readonly ProviderEntry[]): readonly ProviderType[] =>
@@ -97,15 +103,15 @@ export function addedProvider(settings: JsonRecord, type: string): SettingsPatch
 
 /** Takes a provider away, and moves what it did to the hosted service. */
 export function removedProvider(settings: JsonRecord, type: string): SettingsPatch {
-  if (type === HOSTED) return {}
+  if (type === HOSTED_PROVIDER) return {}
   const isCustomMode = settings['modelMode'] === 'custom'
   const before = isRecord(settings['modelOverrides']) ? settings['modelOverrides'] : {}
   const patch: Record<string, unknown> = {}
   const overrides: Record<string, unknown> = {}
   for (const role of MODEL_ROLES) {
     if (roleProvider(settings, role) === type) {
-      Object.assign(patch, roleSettings(role, HOSTED, null))
-      overrides[role] = { providerType: HOSTED, model: null }
+      Object.assign(patch, roleSettings(role, HOSTED_PROVIDER, null))
+      overrides[role] = { providerType: HOSTED_PROVIDER, model: null }
     } else if (isCustomMode && before[role]) overrides[role] = before[role]
   }
   const keySetting = apiKeySettingFor(type)

@@ -1,5 +1,6 @@
 /** The agent plans with one model, writes code with another, and a third decides between them. */
 import { isRecord, type JsonRecord } from '../../../../shared/json'
+import { HOSTED_PROVIDER } from '../../../../shared/hosted/hosted-provider'
 import type { ModelCatalog } from '../models/model-catalog'
 import { modelLabel } from '../models/model-names'
 import { CUSTOM_MODEL, STALE_MODEL } from '../models/model-options'
@@ -26,10 +27,8 @@ export const roleModel = (settings: JsonRecord, role: ModelRole): string => {
   return textOf(role === 'router' ? settings.routerModel : settings.codingModel)
 }
 
-const HOSTED = 'quorl-cloud'
-
 export const roleProvider = (settings: JsonRecord, role: ModelRole): string =>
-  toUiProviderId(textOf(settings[`${role}Provider`])) || HOSTED
+  toUiProviderId(textOf(settings[`${role}Provider`])) || HOSTED_PROVIDER
 
 type Decisions = JsonRecord | null | undefined
 
@@ -41,7 +40,7 @@ export const showsRouterRole = (routing: Decisions, gate: Decisions): boolean =>
 /** Whether the hosted decision model may decide here, so that there is something to switch. */
 export const showsTavikDecisions = (routing: Decisions, codingProvider: string): boolean =>
   isRecord(routing) &&
-  (routing.mode === 'tavik' || routing.mode === 'off' || codingProvider === HOSTED)
+  (routing.mode === 'tavik' || routing.mode === 'off' || codingProvider === HOSTED_PROVIDER)
 
 export interface ClassifyToggle {
   readonly shown: boolean
@@ -49,7 +48,7 @@ export interface ClassifyToggle {
   readonly checked: boolean
 }
 export function classifyToggleState(settings: JsonRecord, codingProvider: string): ClassifyToggle {
-  const available = codingProvider === HOSTED
+  const available = codingProvider === HOSTED_PROVIDER
   return {
     shown: typeof settings.tavikClassifyEnabled === 'boolean',
     available,

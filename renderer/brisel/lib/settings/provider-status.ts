@@ -1,10 +1,10 @@
 /** How the last test of a provider's key went, and what that means for people. */
 import { isRecord, isText, textOrNull, type JsonRecord } from '../../../../shared/json'
+import { HOSTED_PROVIDER } from '../../../../shared/hosted/hosted-provider'
 import { sharedTranslator } from '../../../lib/i18n'
 import { readable } from '../../../lib/message-of'
 import { host } from '../../../platform/host'
 import { textOf } from '../records'
-import { HOSTED } from './provider-entries'
 
 /** What the tests said, by type of provider. */
 export interface ProviderTestMaps {
@@ -44,7 +44,7 @@ export function providerStatusOf(
   const stored = entryOf(maps.providerStatus, type)
   const raw = stored === 'ok' || stored === 'fail' ? stored : 'untested'
   // Whoever is signed in needs no key there.
-  const isOpen = type === HOSTED && isSignedIn
+  const isOpen = type === HOSTED_PROVIDER && isSignedIn
   const settled = isOpen ? 'ok' : configured ? raw : 'untested'
   const isTested = facts.testInProgress === true || !initialTestDone
   const checking = configured && raw === 'fail' && isTested

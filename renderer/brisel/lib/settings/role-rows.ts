@@ -1,11 +1,11 @@
 /** Which provider and model have a role: as stored, as shown, and as a choice changes it. */
 import { isRecord, type JsonRecord } from '../../../../shared/json'
+import { HOSTED_PROVIDER } from '../../../../shared/hosted/hosted-provider'
 import { effortOptionsFor, resolveEffort } from '../models/efforts'
 import { isModelDisabled } from '../models/model-options'
 import { saidOf, textOf } from '../records'
 import {
   CUSTOM,
-  HOSTED,
   MODEL_ROLES,
   configuredProviders,
   defaultProviderType,
@@ -57,7 +57,7 @@ export function roleRow(settings: SettingsRecord, role: ModelRole): RoleRow {
   const provider = isUsable ? stored : defaultProviderType(listedProviders(settings))
   const standard = proposedModel(settings, provider, role)
   const offered = settings.recommendedModels?.[provider] ?? NO_MODELS
-  const allowsCustom = provider !== HOSTED
+  const allowsCustom = provider !== HOSTED_PROVIDER
   const saved = roleModel(settings, role) || standard
   const model = roleModelOrDefault({ saved, offered, allowsCustom }, standard, !isUsable)
   const levels = effortOptionsFor(model, settings.modelEfforts)
@@ -73,7 +73,7 @@ export const chosenForRole = (
   provider: string,
   model: string,
 ): SettingsPatch => {
-  const providerType = toUiProviderId(provider) || HOSTED
+  const providerType = toUiProviderId(provider) || HOSTED_PROVIDER
   const before = isRecord(settings['modelOverrides']) ? settings['modelOverrides'] : {}
   return {
     ...roleSettings(role, providerType, model || null),

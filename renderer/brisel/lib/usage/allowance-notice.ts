@@ -1,4 +1,5 @@
 /** The one thing that the person should know about money before sending the next message. */
+import { HOSTED_PROVIDER } from '../../../../shared/hosted/hosted-provider'
 import {
   isPaidPlan,
   nextTier,
@@ -69,9 +70,9 @@ interface Means {
 
 export function planAllowanceNotice(
   usage: UsageRecord | null | undefined,
-  { providerType = 'quorl-cloud', model, coveredByTier }: NoticeOptions = {},
+  { providerType = HOSTED_PROVIDER, model, coveredByTier }: NoticeOptions = {},
 ): UsageNotice | null {
-  if (!usage?.reachable || (providerType && providerType !== 'quorl-cloud')) return null
+  if (!usage?.reachable || (providerType && providerType !== HOSTED_PROVIDER)) return null
   const { balance, autoTopUp } = usage
   if (autoTopUp?.status === 'payment_failed') return topUpFailed()
   const plan = parsePlanUsage(usage)

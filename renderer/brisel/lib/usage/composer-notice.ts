@@ -1,4 +1,5 @@
 /** What the bar above the composer says of the account's means. */
+import { HOSTED_PROVIDER } from '../../../../shared/hosted/hosted-provider'
 import { isPaidPlan, tierAtLeast } from '../../../lib/hosted/plan-tiers'
 import { canShowActions } from '../turn/agent-errors'
 import {
@@ -29,9 +30,9 @@ export const allowanceNotice = (
 /** The phone shell speaks of allowances alone: nobody can pay there. */
 function phoneNotice(
   usage: UsageRecord | null | undefined,
-  { providerType = 'quorl-cloud', model, coveredByTier }: NoticeOptions,
+  { providerType = HOSTED_PROVIDER, model, coveredByTier }: NoticeOptions,
 ): UsageNotice | null {
-  if (!usage?.reachable || (providerType && providerType !== 'quorl-cloud')) return null
+  if (!usage?.reachable || (providerType && providerType !== HOSTED_PROVIDER)) return null
   const { balance, autoTopUp, freeTokens } = usage
   const plan = parsePlanUsage(usage)
   if (isPaidPlan(plan)) {

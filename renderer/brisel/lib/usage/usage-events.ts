@@ -1,4 +1,5 @@
 /** What happened to an account's means between two readings. */
+import { HOSTED_PROVIDER } from '../../../../shared/hosted/hosted-provider'
 import { isPaidPlan, thresholdsReached, tierAtLeast } from '../../../lib/hosted/plan-tiers'
 import type { TaskUsageNotice } from '../turn/types'
 import type { NoticeOptions } from './allowance-notice'
@@ -22,10 +23,10 @@ const WINDOW_LOW = 90
 export function billingNotice(
   before: UsageRecord | null,
   now: UsageRecord | null,
-  { model, providerType = 'quorl-cloud', coveredByTier }: NoticeOptions = {},
+  { model, providerType = HOSTED_PROVIDER, coveredByTier }: NoticeOptions = {},
 ): readonly UsageEvent[] {
   if (!before?.reachable || !now?.reachable) return []
-  if (providerType && providerType !== 'quorl-cloud') return []
+  if (providerType && providerType !== HOSTED_PROVIDER) return []
   const carries = balanceCarries(now.balance, now.autoTopUp)
   const plan = parsePlanUsage(now)
   const isFreeModel = !isPaidPlan(plan) && !usesPaidModel(modelIdOf(model), coveredByTier, plan)

@@ -2,6 +2,7 @@
  * Hosted models that money keeps from somebody. They may be free again once the person comes back from
  * paying for them, or when the account's figures change.
  */
+import { HOSTED_PROVIDER } from '../../../../shared/hosted/hosted-provider'
 import {
   billingReturnPollInterval,
   billingReturnWatchActive,
@@ -17,7 +18,7 @@ import { onEvent } from '../../../lib/page/on-event'
 import { canRefreshScope } from '../../lib/models/catalog-refresh'
 import { usageSignature } from '../../lib/usage/usage-record'
 import { accountUsage } from './account-usage'
-import { HOSTED_PROVIDER, refreshModels, settings } from '../data/settings'
+import { refreshModels, settings } from '../data/settings'
 
 const MONEY_REASONS: ReadonlySet<unknown> = new Set([
   'wallet_empty',

@@ -1,4 +1,5 @@
 /** What a person does in the conversation that is shown, beside writing in its composer. */
+import { HOSTED_PROVIDER } from '../../../../shared/hosted/hosted-provider'
 import { sharedTranslator } from '../../../lib/i18n'
 import { HOUSE_MODEL_ID } from '../../lib/models/model-names'
 import { isModelDisabled } from '../../lib/models/model-options'
@@ -61,7 +62,7 @@ export function hearAnswer(
 
 /** After a failure for want of allowance: only where the hosted service has its light model. */
 export const isHouseModelOffered = (known: SettingsRecord): boolean =>
-  known.recommendedModels?.['quorl-cloud']?.includes(HOUSE_MODEL_ID) === true &&
+  known.recommendedModels?.[HOSTED_PROVIDER]?.includes(HOUSE_MODEL_ID) === true &&
   !isModelDisabled(known.modelEnabled, HOUSE_MODEL_ID)
 
 /** Goes on with the light model, from this message on. */

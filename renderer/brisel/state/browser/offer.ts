@@ -1,6 +1,7 @@
 /** Whether there is a browser for this person and their agent to share. */
 import { diagnostic } from '../../../../shared/diagnostics'
 import type { JsonRecord } from '../../../../shared/json'
+import { HOSTED_PROVIDER } from '../../../../shared/hosted/hosted-provider'
 import { endAll } from '../../../lib/end-all'
 import { createLatest } from '../../../lib/latest'
 import { onEvent } from '../../../lib/page/on-event'
@@ -100,7 +101,7 @@ export function watchBrowserOffer(): () => void {
 function isOffered(): boolean {
   const { record, hasFailed } = browseStatus.get()
   const hasPlace = host.supportsInAppBrowser || host.isWeb
-  const isForProvider = !host.isWeb || roleProvider(settings.get(), 'planning') === 'quorl-cloud'
+  const isForProvider = !host.isWeb || roleProvider(settings.get(), 'planning') === HOSTED_PROVIDER
   const isAvailable = record
     ? record['available'] === true && record['decisions_model'] !== null
     : hasFailed

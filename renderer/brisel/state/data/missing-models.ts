@@ -1,4 +1,5 @@
 /** The hosted service's models may come long after the page: they are asked for until they are there. */
+import { HOSTED_PROVIDER } from '../../../../shared/hosted/hosted-provider'
 import { endAll } from '../../../lib/end-all'
 import { onEvent } from '../../../lib/page/on-event'
 import { createStore } from '../../../lib/store'
@@ -9,7 +10,6 @@ import { textOf } from '../../lib/records'
 import { toUiProviderId } from '../../lib/settings/settings-model'
 import { health } from '../store/server'
 import {
-  HOSTED_PROVIDER,
   planningModels,
   planningProviderType,
   refreshModels,

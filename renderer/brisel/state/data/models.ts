@@ -1,4 +1,5 @@
 /** The models that the composers offer. */
+import { HOSTED_PROVIDER } from '../../../../shared/hosted/hosted-provider'
 import { useMemo } from 'react'
 import { useStore } from '../../../lib/store'
 import { withCurrentModel } from '../../lib/models/model-choice'
@@ -6,7 +7,7 @@ import { HOUSE_MODEL_ID, MODEL_ROUTER_ID, modelLabel } from '../../lib/models/mo
 import { textOf } from '../../lib/records'
 import type { SettingsRecord } from '../../lib/settings/settings-model'
 import { newTaskPicks } from '../store/composer'
-import { HOSTED_PROVIDER, planningModels, planningProviderType, settings } from './settings'
+import { planningModels, planningProviderType, settings } from './settings'
 
 export interface OfferedModel {
   readonly id: string

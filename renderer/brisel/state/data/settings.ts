@@ -1,4 +1,5 @@
 /** The person's settings, and the models that they offer. */
+import { HOSTED_PROVIDER } from '../../../../shared/hosted/hosted-provider'
 import { createStore } from '../../../lib/store'
 import { MOCK_DATA } from '../../api/mock-data'
 import {
@@ -60,7 +61,6 @@ const catalog = createCatalogRefresh({
 export const refreshModels = catalog.refresh
 
 /** The kind of provider that the signed-in account has. */
-export const HOSTED_PROVIDER = 'quorl-cloud'
 const NONE: readonly string[] = []
 
 /** The kind of provider whose model plans. */

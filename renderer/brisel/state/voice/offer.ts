@@ -1,4 +1,5 @@
 /** Whether there is a voice service for this person, and whether they want its calls. */
+import { HOSTED_PROVIDER } from '../../../../shared/hosted/hosted-provider'
 import { endAll } from '../../../lib/end-all'
 import { createLatest } from '../../../lib/latest'
 import { pause } from '../../../lib/pause'
@@ -6,7 +7,7 @@ import { createStore, type Readable } from '../../../lib/store'
 import { onVerdileCredentialChanged } from '../../../platform/host'
 import { fetchVoiceStatus } from '../../api/voice'
 import { readVoicePreference, subscribeVoicePreference } from '../../lib/settings/voice-preference'
-import { HOSTED_PROVIDER, planningProviderType, settings } from '../data/settings'
+import { planningProviderType, settings } from '../data/settings'
 import { health } from '../store/server'
 
 const TRIES = 4

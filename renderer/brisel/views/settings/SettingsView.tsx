@@ -1,3 +1,4 @@
+import { HOSTED_PROVIDER } from '../../../../shared/hosted/hosted-provider'
 import { createElement, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { observeSize } from '../../../lib/page/observe-size'
@@ -5,7 +6,7 @@ import { useStore } from '../../../lib/store'
 import { useViewportBreakpoints } from '../../../lib/page/use-viewport-breakpoints'
 import { host } from '../../../platform/host'
 import { Button, IconButton, ModalHeader, Tooltip, useWayBack } from '../../../ui'
-import { HOSTED, configuredProviders } from '../../lib/settings/provider-entries'
+import { configuredProviders } from '../../lib/settings/provider-entries'
 import {
   filterSettingsSections,
   shownSection,
@@ -143,7 +144,7 @@ function useWayIn(place: SettingsPlace): string | undefined {
   const [hasProvider] = useState(
     () => isSsoConnected.get() || configuredProviders(settings.get()).length > 0,
   )
-  return place === opened && !hasProvider ? (place.anchor ?? HOSTED) : place.anchor
+  return place === opened && !hasProvider ? (place.anchor ?? HOSTED_PROVIDER) : place.anchor
 }
 
 /** A section may load slowly, and some lack the part. */

@@ -1,4 +1,5 @@
 import { needsOrgPick, rankQuorlOrgs } from '../../../../shared/hosted/quorl-orgs'
+import { HOSTED_PROVIDER } from '../../../../shared/hosted/hosted-provider'
 import { trackKeyProvisioningRefused } from '../../../brisel/lib/analytics'
 import { HOSTED_API_URL } from '../../../lib/hosted/hosted-links'
 import { sharedTranslator } from '../../../lib/i18n'
@@ -7,8 +8,6 @@ import { failureText } from '../failure-text'
 import { toLines } from './provider-choice'
 import type { Session } from './session'
 import { type BrowserPhase, isBrowserPhase } from './state'
-
-const HOSTED_PROVIDER = 'quorl-cloud'
 
 /** @param key only where nobody but the server can hold it */
 const hostedLines = ({ url = HOSTED_API_URL, key = '' } = {}): readonly string[] =>

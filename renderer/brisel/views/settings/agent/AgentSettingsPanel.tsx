@@ -1,7 +1,8 @@
+import { HOSTED_PROVIDER } from '../../../../../shared/hosted/hosted-provider'
 import { useEffect, useState } from 'react'
 import { useStore } from '../../../../lib/store'
 import { useOrgMode } from '../../../lib/feature-flags'
-import { configuredProviders, HOSTED } from '../../../lib/settings/provider-entries'
+import { configuredProviders } from '../../../lib/settings/provider-entries'
 import { roleProvider } from '../../../lib/settings/provider-roles'
 import { isSsoConnected } from '../../../state/account/sso'
 import { settings } from '../../../state/data/settings'
@@ -19,7 +20,7 @@ import { VoiceSection } from './VoiceSection'
 /** Which models work for the person, what they remember, and how far they go. */
 export function AgentSettingsPanel() {
   const isOrganization = useOrgMode()
-  const isHosted = useDrafted((drafted) => roleProvider(drafted, 'planning') === HOSTED)
+  const isHosted = useDrafted((drafted) => roleProvider(drafted, 'planning') === HOSTED_PROVIDER)
   // What is missing comes first. It stays there until it is saved: nothing moves under a first key.
   const hasKey = configuredProviders(useStore(settings)).length > 0
   const isSignedIn = useStore(isSsoConnected)

@@ -1,10 +1,10 @@
+import { HOSTED_PROVIDER } from '../../../../../shared/hosted/hosted-provider'
 import { useTexts } from '../../../../lib/i18n'
 import { Tooltip } from '../../../../ui'
 import { ModelPicker } from '../../../components/model-picker/ModelPicker'
 import { useOrgMode } from '../../../lib/feature-flags'
 import { buildModelOptions } from '../../../lib/models/model-options'
 import { textOf } from '../../../lib/records'
-import { HOSTED } from '../../../lib/settings/provider-entries'
 import { imageModelOrDefault, modelSelectState } from '../../../lib/settings/provider-roles'
 import { modelFacts } from '../../../lib/settings/role-rows'
 import { setSetting, useDrafted } from '../draft/settings-draft'
@@ -38,7 +38,7 @@ export function ImageModelRow() {
 
 function ImageModelMenu({ offered }: { readonly offered: readonly string[] }) {
   const t = useTexts('settings')
-  const refresh = useModelRefresh(HOSTED)
+  const refresh = useModelRefresh(HOSTED_PROVIDER)
   const facts = useDrafted(modelFacts)
   const model = useDrafted(({ imageModel, imageModelDefault: catalogDefault }) =>
     imageModelOrDefault(textOf(imageModel), { catalogDefault }),

@@ -1,3 +1,4 @@
+import { HOSTED_PROVIDER } from '../../../../../shared/hosted/hosted-provider'
 import { useId } from 'react'
 import { useTexts } from '../../../../lib/i18n'
 import { Select, Spinner, Tooltip } from '../../../../ui'
@@ -8,7 +9,7 @@ import {
   isModelDisabled,
   routerSubtitle,
 } from '../../../lib/models/model-options'
-import { HOSTED, listedProviders } from '../../../lib/settings/provider-entries'
+import { listedProviders } from '../../../lib/settings/provider-entries'
 import {
   modelSelectState,
   showsRouterRole,
@@ -65,7 +66,7 @@ function RoleRow({ of: role }: { readonly of: ModelRole }) {
   const status = useId()
   const { provider } = useDrafted((drafted) => roleRow(drafted, role))
   const { failed, unconfigured, checking, detail, reason } = useRoleStatus(provider)
-  const notice = failed && provider === HOSTED ? billingNoticeFor(reason, detail) : null
+  const notice = failed && provider === HOSTED_PROVIDER ? billingNoticeFor(reason, detail) : null
   const warns = (unconfigured || failed) && !checking && !notice
   const label = useDrafted((drafted) => providerLabel(drafted, provider))
   const subtitle = useDrafted(({ gate, providerTypeLabels }) =>

@@ -1,5 +1,6 @@
 import { useId, useLayoutEffect, useRef } from 'react'
 import { modelServerAddress } from '../../../../../shared/typed-address'
+import { HOSTED_PROVIDER } from '../../../../../shared/hosted/hosted-provider'
 import { emphasised } from '../../../../lib/i18n/emphasised'
 import { registrationUrl } from '../../../../lib/hosted/hosted-links'
 import { useTexts } from '../../../../lib/i18n'
@@ -8,7 +9,7 @@ import { host } from '../../../../platform/host'
 import { Badge, Icon, IconButton, Input } from '../../../../ui'
 import { OutsideLink } from '../../../components/markdown/OutsideLink'
 import { saidOf } from '../../../lib/records'
-import { CUSTOM, HOSTED } from '../../../lib/settings/provider-entries'
+import { CUSTOM } from '../../../lib/settings/provider-entries'
 import { pageOf } from '../../../lib/settings/provider-pages'
 import {
   billingNoticeFor,
@@ -38,7 +39,7 @@ export function ProviderCard({ type }: { readonly type: string }) {
   const t = useTexts('settings')
   const label = useDrafted(({ providerTypeLabels }) => saidOf(providerTypeLabels[type] ?? type))
   const status = useProviderStatus(type)
-  const isSignedIn = useStore(isSsoConnected) && type === HOSTED
+  const isSignedIn = useStore(isSsoConnected) && type === HOSTED_PROVIDER
   const isReopened = useScreen(({ editing }) => editing.includes(type))
   const isPassed = status.settled === 'ok' || status.checking
   const isCompact = !status.unconfigured && isPassed && !isReopened
@@ -67,7 +68,7 @@ export function ProviderCard({ type }: { readonly type: string }) {
             onClick={() => setEditing(type, true)}
           />
         )}
-        {type !== HOSTED && (
+        {type !== HOSTED_PROVIDER && (
           <IconButton
             of="trash"
             size="sm"
@@ -179,8 +180,8 @@ function KeyEditor({ type, name }: { readonly type: string; readonly name: strin
         onChange={(key) => changeProviderField(type, 'apiKey', key)}
         onKeyDown={saveOnEnter}
       />
-      {page?.keyPage && <KeyPageLine address={page.keyPage} isHosted={type === HOSTED} />}
-      {type === HOSTED && (
+      {page?.keyPage && <KeyPageLine address={page.keyPage} isHosted={type === HOSTED_PROVIDER} />}
+      {type === HOSTED_PROVIDER && (
         <p className="field-help">
           {t('providers.noAccount')}{' '}
           <OutsideLink
@@ -229,7 +230,7 @@ function saveOnEnter({ key }: { readonly key: string }): void {
 }
 
 function errorOf(type: string, { detail, reason }: ProviderStatus, unavailable: string): string {
-  const isUntestable = type === HOSTED && !areProviderTestsAvailable()
+  const isUntestable = type === HOSTED_PROVIDER && !areProviderTestsAvailable()
   return isUntestable && billingNoticeFor(reason, detail)
     ? unavailable
     : providerErrorText(detail, reason)

@@ -1,6 +1,6 @@
+import { HOSTED_PROVIDER } from '../../../../../shared/hosted/hosted-provider'
 import { useState } from 'react'
 import { canRefreshScope } from '../../../lib/models/catalog-refresh'
-import { HOSTED } from '../../../lib/settings/provider-entries'
 import { refreshModels } from '../../../state/data/settings'
 
 /** Reads the models anew when a menu of them opens: of the hosted service alone, where that will do. */
@@ -9,7 +9,7 @@ export function useModelRefresh(provider: string) {
   const onOpenChange = (isOpen: boolean) => {
     if (!isOpen || isRefreshing) return
     setIsRefreshing(true)
-    const isHosted = provider === HOSTED && canRefreshScope('quorl')
+    const isHosted = provider === HOSTED_PROVIDER && canRefreshScope('quorl')
     void refreshModels(isHosted ? 'quorl' : 'all').finally(() => setIsRefreshing(false))
   }
   return { loading: isRefreshing, onOpenChange }

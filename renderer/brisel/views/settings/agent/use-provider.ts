@@ -1,6 +1,6 @@
+import { HOSTED_PROVIDER } from '../../../../../shared/hosted/hosted-provider'
 import { useStore } from '../../../../lib/store'
 import {
-  HOSTED,
   addedProvider,
   changedProvider,
   configuredProviders,
@@ -65,7 +65,7 @@ export function useProviderStatus(type: string): ProviderStatus {
 export function useIsHostedConnected(): boolean {
   const isSignedIn = useStore(isSsoConnected)
   const hasKey = useDrafted((drafted) =>
-    configuredProviders(drafted).some(({ type }) => type === HOSTED),
+    configuredProviders(drafted).some(({ type }) => type === HOSTED_PROVIDER),
   )
   return isSignedIn || hasKey
 }

@@ -1,9 +1,9 @@
+import { HOSTED_PROVIDER } from '../../../../../shared/hosted/hosted-provider'
 import { useState, type ReactNode } from 'react'
 import { useTexts } from '../../../../lib/i18n'
 import { useStore } from '../../../../lib/store'
 import { host } from '../../../../platform/host'
 import { Badge, Button, Switch } from '../../../../ui'
-import { HOSTED } from '../../../lib/settings/provider-entries'
 import { roleProvider } from '../../../lib/settings/provider-roles'
 import { askBrowseStatus } from '../../../state/browser/offer'
 import { agentLabel } from '../../../state/store/server'
@@ -27,7 +27,7 @@ export function BrowserSection() {
   const t = useTexts('settingsTools')
   const { record, hasFailed } = useBrowseStatus()
   const [hasPassed, setHasPassed] = useState(false)
-  const isHosted = useDrafted((drafted) => roleProvider(drafted, 'planning') === HOSTED)
+  const isHosted = useDrafted((drafted) => roleProvider(drafted, 'planning') === HOSTED_PROVIDER)
   const decider = record?.['decisions_model']
   const needsDecider = record !== null && decider === null && !hasPassed
   const isIdle = needsDecider && record['own_decisions_unused'] === true

@@ -1,3 +1,4 @@
+import { HOSTED_PROVIDER } from '../../../../../shared/hosted/hosted-provider'
 import { useEffect, useState } from 'react'
 import { useTexts } from '../../../../lib/i18n'
 import { messageOf } from '../../../../lib/message-of'
@@ -16,7 +17,6 @@ import {
   useCodeModePreference,
   writeTerminalShellPreference,
 } from '../../../lib/settings/code-mode-preference'
-import { HOSTED } from '../../../lib/settings/provider-entries'
 import { useModelRefresh } from '../agent/use-model-refresh'
 import { setSetting, useDrafted, useSetting } from '../draft/settings-draft'
 import { SettingsSaveBar } from '../layout/SettingsSaveBar'
@@ -107,11 +107,11 @@ function AgentCard() {
 
 function ModelField({ isLoading }: { readonly isLoading: boolean }) {
   const t = useTexts('settingsTools')
-  const refresh = useModelRefresh(HOSTED)
+  const refresh = useModelRefresh(HOSTED_PROVIDER)
   const { current, options } = useDrafted((drafted) => {
     const id = textOf(drafted.codingAgentModel) || 'gpt'
     const nameOf = (model: string) => modelLabel(model, drafted.modelLabels)
-    const offered = (drafted.recommendedModels?.[HOSTED] ?? []).map((model) => ({
+    const offered = (drafted.recommendedModels?.[HOSTED_PROVIDER] ?? []).map((model) => ({
       id: model,
       name: nameOf(model),
     }))
