@@ -1,5 +1,4 @@
 /** The looks of the interface. The body carries the chosen one as `data-skin`. */
-import { STOCK_PRODUCT_NAME } from '../../shared/product-name'
 import type { DeploymentLook } from './look/brand-look'
 import { deploymentBrand, deploymentBrandLoad, type DeploymentBrand } from './look/deployment-brand'
 import { sharedTranslator } from './i18n'
@@ -65,9 +64,6 @@ export const switchStyleLabel = (id: string): string =>
   sharedTranslator('projects')('messages.displayToggle.switchStyle', {
     style: displayStyleLabel(nextDisplayStyle(id)),
   })
-
-export const brandProductName = (stock: string = STOCK_PRODUCT_NAME): string =>
-  deploymentBrand?.productName ?? stock
 
 interface Toggles {
   readonly showThemeToggle?: boolean

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { brandProductName } from '../../../lib/display-styles'
+import { brandProductName } from '../../../lib/product-name'
 import { useTexts } from '../../../lib/i18n'
 import { Button, OrbitMark } from '../../../ui'
 import './boot.css'

@@ -1,5 +1,5 @@
 /** Why a run failed, where the person can do something about it. */
-import { brandProductName } from '../../../lib/display-styles'
+import { brandProductName } from '../../../lib/product-name'
 import { inPageLanguage, sharedTranslator, type Translate } from '../../../lib/i18n'
 import type { CodingEvent } from '../../api/coding/records/events'
 import type { CodingSession } from '../../api/coding/records/session'

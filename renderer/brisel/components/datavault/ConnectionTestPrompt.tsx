@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import { brandProductName } from '../../../lib/display-styles'
+import { brandProductName } from '../../../lib/product-name'
 import { formatList, formatNumber, useTexts } from '../../../lib/i18n'
 import { Button, Callout } from '../../../ui'
 import type { PendingConnectionTest } from '../../state/store/data-vault-forms'

@@ -1,5 +1,5 @@
 import { useEffect, useRef, useSyncExternalStore } from 'react'
-import { brandProductName } from '../../../lib/display-styles'
+import { brandProductName } from '../../../lib/product-name'
 import {
   getDraftAttachments,
   subscribeDraftAttachments,

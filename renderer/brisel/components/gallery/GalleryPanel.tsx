@@ -1,5 +1,5 @@
 import { useEffect, useRef, type RefObject } from 'react'
-import { brandProductName } from '../../../lib/display-styles'
+import { brandProductName } from '../../../lib/product-name'
 import { useTexts } from '../../../lib/i18n'
 import { onEvent } from '../../../lib/page/on-event'
 import { changerOf, useStore } from '../../../lib/store'

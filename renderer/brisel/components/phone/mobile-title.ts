@@ -1,5 +1,5 @@
 import { STOCK_PRODUCT_NAME } from '../../../../shared/product-name'
-import { brandProductName } from '../../../lib/display-styles'
+import { brandProductName } from '../../../lib/product-name'
 import { useTexts, type PlainTextKey, type Translate } from '../../../lib/i18n'
 import { useStore } from '../../../lib/store'
 import { projectDisplayName } from '../../lib/project-names'

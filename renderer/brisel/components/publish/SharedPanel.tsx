@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import { brandProductName } from '../../../lib/display-styles'
+import { brandProductName } from '../../../lib/product-name'
 import { useTexts } from '../../../lib/i18n'
 import { useStore } from '../../../lib/store'
 import { Callout } from '../../../ui'

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { useKeptForm } from '../../../lib/drafts/use-kept-form'
 import { requestNotificationPermission } from '../../../lib/page/desktop-notifications'
-import { brandProductName } from '../../../lib/display-styles'
+import { brandProductName } from '../../../lib/product-name'
 import { useTexts } from '../../../lib/i18n'
 import { messageOf } from '../../../lib/message-of'
 import { useStore } from '../../../lib/store'

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { STOCK_SHORT_NAME } from '../../../../shared/product-name'
-import { brandProductName } from '../../../lib/display-styles'
+import { brandProductName } from '../../../lib/product-name'
 import { useTexts } from '../../../lib/i18n'
 import { Modal, ModalHeader } from '../../../ui'
 import type { SavedConnection } from '../../api/connections/connectors'

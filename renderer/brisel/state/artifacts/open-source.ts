@@ -1,5 +1,5 @@
 /** What of an artifact a person may change and comment on. On a hosted page it can be somebody else's. */
-import { brandProductName } from '../../../lib/display-styles'
+import { brandProductName } from '../../../lib/product-name'
 import { sharedTranslator } from '../../../lib/i18n'
 import { messageOf } from '../../../lib/message-of'
 import { host } from '../../../platform/host'

@@ -1,6 +1,6 @@
 /** How a form ends, whichever way it went. */
 import { sharedTranslator } from '../../../lib/i18n'
-import { brandProductName } from '../../../lib/display-styles'
+import { brandProductName } from '../../../lib/product-name'
 import { isTemporaryId } from '../../../lib/temporary-id'
 import { trackDataSourceConnected } from '../../lib/analytics'
 import { connectorOf, type DataVaultForm } from '../../lib/data-vault/form'

@@ -3,7 +3,7 @@
  * organisation changes. An answer that was asked for before such a change is never shown.
  */
 import { STOCK_WORDMARK } from '../../../../shared/product-name'
-import { brandProductName } from '../../../lib/display-styles'
+import { brandProductName } from '../../../lib/product-name'
 import { endAll } from '../../../lib/end-all'
 import { createLatest } from '../../../lib/latest'
 import { setOrgLook } from '../../../lib/look/look'

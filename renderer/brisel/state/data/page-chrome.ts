@@ -1,5 +1,5 @@
 /** What stands around the App in its page: the title, its icon and the background. */
-import { brandProductName } from '../../../lib/display-styles'
+import { brandProductName } from '../../../lib/product-name'
 import { endAll } from '../../../lib/end-all'
 import { navTitleOr } from '../../../lib/look/brand-look'
 import { look, pageBackground, setMemberBrand } from '../../../lib/look/look'

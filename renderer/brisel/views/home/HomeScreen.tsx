@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from 'react'
-import { brandProductName } from '../../../lib/display-styles'
+import { brandProductName } from '../../../lib/product-name'
 import { useTexts } from '../../../lib/i18n'
 import { look } from '../../../lib/look/look'
 import { isNoted, note } from '../../../lib/noted'

@@ -1,4 +1,4 @@
-import { brandProductName } from '../../../lib/display-styles'
+import { brandProductName } from '../../../lib/product-name'
 import { useTexts } from '../../../lib/i18n'
 import { Button, Icon, Textarea } from '../../../ui'
 import { ResourceAttribution } from '../../components/collection/ResourceAttribution'

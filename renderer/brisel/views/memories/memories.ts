@@ -1,5 +1,5 @@
 /** What the agent remembers, and what a person does with it. It outlives the screen: texts stay. */
-import { brandProductName } from '../../../lib/display-styles'
+import { brandProductName } from '../../../lib/product-name'
 import { keepTextDraft, keptTextDraft } from '../../../lib/drafts/text-drafts'
 import { sharedTranslator } from '../../../lib/i18n'
 import { mergeWritten } from '../../../lib/merge-changes'

@@ -1,5 +1,5 @@
 import { useMemo } from 'react'
-import { brandProductName } from '../../../lib/display-styles'
+import { brandProductName } from '../../../lib/product-name'
 import { useTexts } from '../../../lib/i18n'
 import { changerOf, createStore, useStore } from '../../../lib/store'
 import { host } from '../../../platform/host'

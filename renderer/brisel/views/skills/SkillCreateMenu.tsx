@@ -1,4 +1,4 @@
-import { brandProductName } from '../../../lib/display-styles'
+import { brandProductName } from '../../../lib/product-name'
 import { useTexts } from '../../../lib/i18n'
 import { Button, Icon, Menu } from '../../../ui'
 import { prefillNewTask } from '../../state/navigation'

@@ -1,4 +1,4 @@
-import { brandProductName } from '../../../../lib/display-styles'
+import { brandProductName } from '../../../../lib/product-name'
 import { useTexts } from '../../../../lib/i18n'
 import { FormField, Input, Select, Textarea } from '../../../../ui'
 import { ModelPicker } from '../../../components/model-picker/ModelPicker'

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { useTexts } from '../../../../lib/i18n'
-import { brandProductName } from '../../../../lib/display-styles'
+import { brandProductName } from '../../../../lib/product-name'
 import { EmptyState, Icon } from '../../../../ui'
 import type { CodeDiffFile } from '../../../api/coding/records/review'
 import type { CodingSession } from '../../../api/coding/records/session'

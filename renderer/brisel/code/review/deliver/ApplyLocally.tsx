@@ -1,6 +1,6 @@
 import { useMemo, useState } from 'react'
 import { useTexts } from '../../../../lib/i18n'
-import { brandProductName } from '../../../../lib/display-styles'
+import { brandProductName } from '../../../../lib/product-name'
 import { Button, Tooltip } from '../../../../ui'
 import { codingApi } from '../../../api/coding/client'
 import type { CodeDiffFile } from '../../../api/coding/records/review'

@@ -1,6 +1,6 @@
 import { useState, type ReactNode } from 'react'
 import { STOCK_WORDMARK } from '../../../../../shared/product-name'
-import { brandProductName } from '../../../../lib/display-styles'
+import { brandProductName } from '../../../../lib/product-name'
 import { useTexts } from '../../../../lib/i18n'
 import { look } from '../../../../lib/look/look'
 import { useStore } from '../../../../lib/store'

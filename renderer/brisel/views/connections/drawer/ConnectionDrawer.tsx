@@ -1,6 +1,6 @@
 import { CUSTOM_MCP_ENGINE } from '../../../../../shared/custom-mcp'
 import { STOCK_SHORT_NAME } from '../../../../../shared/product-name'
-import { brandProductName } from '../../../../lib/display-styles'
+import { brandProductName } from '../../../../lib/product-name'
 import { useTexts } from '../../../../lib/i18n'
 import { useStore } from '../../../../lib/store'
 import { Button, Callout, Modal, ModalBody, ModalFooter, ModalHeader } from '../../../../ui'

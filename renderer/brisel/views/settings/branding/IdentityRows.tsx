@@ -1,5 +1,5 @@
 import { useId } from 'react'
-import { brandProductName } from '../../../../lib/display-styles'
+import { brandProductName } from '../../../../lib/product-name'
 import { ORGANIZATION_SETTINGS_URL } from '../../../../lib/hosted/hosted-links'
 import { useTexts } from '../../../../lib/i18n'
 import { orgSidebarName } from '../../../../lib/look/org-branding'

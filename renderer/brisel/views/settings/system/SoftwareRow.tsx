@@ -6,7 +6,7 @@ import {
   debInstallStep,
   shellAutoOwnsBanner,
 } from '../../../../../shared/updates/update-banner'
-import { brandProductName } from '../../../../lib/display-styles'
+import { brandProductName } from '../../../../lib/product-name'
 import { formatList, useTexts } from '../../../../lib/i18n'
 import { emphasised } from '../../../../lib/i18n/emphasised'
 import { useStore } from '../../../../lib/store'

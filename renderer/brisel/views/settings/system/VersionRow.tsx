@@ -7,7 +7,7 @@ import {
   deriveShellOsCappedNotice,
 } from '../../../../../shared/updates/shell-support'
 import { calverDate, SKEW_WARN_DAYS, type CalVer } from '../../../../../shared/updates/version'
-import { brandProductName } from '../../../../lib/display-styles'
+import { brandProductName } from '../../../../lib/product-name'
 import { currentUiLocale, useTexts } from '../../../../lib/i18n'
 import { Button, Callout, Icon } from '../../../../ui'
 import { versionDiagnosticsRows, type DiagnosticsRow } from '../../../components/chat/diagnostics'
