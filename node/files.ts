@@ -166,16 +166,6 @@ async function realOrParent(path: string): Promise<string> {
   }
 }
 
-/** Runs tasks one after the other; a failed one does not stop the next. */
-export function oneAtATime() {
-  let last: Promise<unknown> = Promise.resolve()
-  return <T>(task: () => Promise<T>): Promise<T> => {
-    const run = last.then(task, task)
-    last = run.catch(() => undefined)
-    return run
-  }
-}
-
 /** Everybody on a machine reads what lies in its temporary folder: this one is the person's alone, and goes again. */
 export async function inPassingFolder<T>(work: (folder: string) => Promise<T>): Promise<T> {
   const folder = await mkdtemp(join(tmpdir(), 'brisel-work-'))

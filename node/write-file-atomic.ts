@@ -11,13 +11,14 @@ import {
 import { readdir, readFile, rm, stat } from 'node:fs/promises'
 import { basename, dirname, join, resolve } from 'node:path'
 import { type JsonRecord, parseRecord } from '../shared/json'
+import { openTurns } from '../shared/turns'
 import { isNoFile, retryOnTransientLock, type RetryOptions } from './fs-retry'
 
 /** Temporaries of a writer that died. Younger ones may belong to a writer at work. */
 const ABANDONED_AFTER_MS = 300_000
 
-/** The last write of each file that is being written. Whoever comes next waits for it. */
-const writing = new Map<string, Promise<unknown>>()
+/** Whoever changes a file waits for those that are changing it. */
+const writing = openTurns()
 
 /**
  * Changes a text file as a whole: `change` gets the current text, or null where there is no file,
@@ -113,16 +114,8 @@ export function createFileSync(path: string, content: string | Uint8Array): void
   }
 }
 
-async function inTurn<T>(path: string, step: () => Promise<T>): Promise<T> {
-  const key = resolve(path)
-  const mine = (writing.get(key) ?? Promise.resolve()).then(step, step)
-  writing.set(key, mine)
-  try {
-    return await mine
-  } finally {
-    if (writing.get(key) === mine) writing.delete(key)
-  }
-}
+const inTurn = <T>(path: string, step: () => Promise<T>): Promise<T> =>
+  writing.take(resolve(path), step)
 
 async function replaceFile(path: string, text: string, options?: RetryOptions): Promise<void> {
   await removeAbandoned(path)

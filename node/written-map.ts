@@ -1,4 +1,4 @@
-import { oneAtATime } from './files'
+import { oneAtATime } from '../shared/turns'
 
 /** Values in memory that a write keeps on the disk. */
 export interface WrittenMap<V> {

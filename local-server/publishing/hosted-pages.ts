@@ -1,4 +1,4 @@
-import { oneAtATime } from '../../node/files'
+import { openTurns } from '../../shared/turns'
 import type { Call } from '../../node/http/calls'
 import { list, recordIn } from '../../node/http/calls'
 import { json, refuse } from '../../node/http/replies'
@@ -59,14 +59,10 @@ export function openHostedPages({ hosted, settings }: Stores, origin?: string): 
     const { ok, status } = response
     return ok ? { ok, body: answer } : { ok, status, reply: refused(status, answer) }
   }
-  const turns = new Map<string, ReturnType<typeof oneAtATime>>()
+  const turns = openTurns()
 
   return {
-    inTurn(artifact, task) {
-      const turn = turns.get(artifact) ?? oneAtATime()
-      turns.set(artifact, turn)
-      return turn(task)
-    },
+    inTurn: turns.take,
     ask,
     async ofColleagues(call) {
       const answer = origin && (await ask(call, 'GET', '/v1/publications'))

@@ -3,15 +3,8 @@ import { cp, readFile, rm, stat } from 'node:fs/promises'
 import { extname, join } from 'node:path'
 import type { JsonRecord } from '../../shared/json'
 import { plainName } from '../../shared/plain-name'
-import {
-  freeName,
-  inside,
-  namesIn,
-  oneAtATime,
-  orIfMissing,
-  plainFileName,
-  writeWhole,
-} from '../../node/files'
+import { freeName, inside, namesIn, orIfMissing, plainFileName, writeWhole } from '../../node/files'
+import { oneAtATime } from '../../shared/turns'
 import { sharedFields } from './shared-pages'
 import type { SharedPage } from './shared-pages'
 import { openCollection } from '../../node/collection'

@@ -1,6 +1,7 @@
 import { appendFile, open, readFile, truncate } from 'node:fs/promises'
 import type { FileHandle } from 'node:fs/promises'
-import { oneAtATime, orIfMissing, writeWhole } from '../../node/files'
+import { orIfMissing, writeWhole } from '../../node/files'
+import { oneAtATime } from '../../shared/turns'
 
 /**
  * A conversation's messages, one JSON line each. New ones are appended, and pages are read from the

@@ -1,5 +1,6 @@
 import { diagnostic } from '../../shared/diagnostics'
 import { IPC } from '../../shared/ipc-channels'
+import { oneAtATime } from '../../shared/turns'
 import { authHeader } from '../server/server-auth'
 import {
   activeAccountDataRoot,
@@ -71,17 +72,11 @@ export const hasUserSuppliedQuorlCredential = async (): Promise<boolean> =>
 // --- Handing over ----------------------------------------------------------------------------
 
 /** One at a time: a slow, older hand-over must not undo a newer one. */
-let tail: Promise<unknown> = Promise.resolve()
+const inTurn = oneAtATime()
 /** The page has not heard yet that its models may have changed. */
 let isChangeUntold = false
 /** Whether the last hand-over that arrived brought one at all. */
 let hasCredential = false
-
-function inTurn<T>(step: () => Promise<T>): Promise<T> {
-  const mine = tail.then(step, step)
-  tail = mine
-  return mine
-}
 
 /**
  * False also while one starts: whatever answers the port may not be ours yet. One that still serves

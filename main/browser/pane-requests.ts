@@ -6,7 +6,7 @@ import type { BrowserDialogAnswer, StageBounds } from '../../shared/ipc-records'
 import { isRecord } from '../../shared/json'
 import type { AppWindow, Off } from '../../shell/types'
 import { answerFrom, type Handler } from '../system/ipc'
-import { openTurns } from '../../node/turns'
+import { openTurns } from '../../shared/turns'
 import type { InAppBrowserHost } from './host'
 
 /** Answers the pane. What it sends is checked: bad values change nothing. */

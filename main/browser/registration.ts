@@ -1,5 +1,5 @@
 import { diagnostic } from '../../shared/diagnostics'
-import { openTurns } from '../../node/turns'
+import { openTurns } from '../../shared/turns'
 
 const BROWSER_REGISTRATION_PATH = '/api/v1/runtime-credential/browser'
 const ANSWER_MS = 10_000

@@ -1,4 +1,4 @@
-import { openTurns } from '../../node/turns'
+import { openTurns } from '../../shared/turns'
 
 /**
  * The gate for all that changes what is installed: one after another. Whoever also needs the server's own

@@ -1,6 +1,7 @@
 import type Keycloak from 'keycloak-js'
 import type { KeycloakAdapter, KeycloakLoginOptions } from 'keycloak-js'
 import { isRecord, isText, parseJson } from '../../shared/json'
+import { oneAtATime } from '../../shared/turns'
 import type { VerdileAuthPlugin } from '../platform/host'
 import { inTime } from '../lib/in-time'
 
@@ -69,13 +70,8 @@ function readSession(text: string): MobileSessionRecord | null {
 
 /** One call after another, so that a save cannot bring back what a sign-out has cleared. */
 function serializedSessionStore(plugin: VerdileAuthPlugin) {
-  let last: Promise<unknown> = Promise.resolve()
+  const inTurn = oneAtATime()
   let isSignedOut = false
-  const inTurn = <Result>(work: () => Promise<Result>): Promise<Result> => {
-    const result = last.then(work)
-    last = result.catch(() => undefined)
-    return result
-  }
   const clear = () => inTurn(() => plugin.clearSession())
   return {
     load: () => inTurn(async () => (await plugin.loadSession()).session),

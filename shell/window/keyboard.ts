@@ -1,5 +1,6 @@
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { Protocol } from 'devtools-protocol'
+import { oneAtATime } from '../../shared/turns'
 import type { HostPage, ProgramKeys, Report, StrayKey } from '../host-page/calls'
 import type { Off } from '../types'
 import type { InnerView } from '../view/inner-view'
@@ -50,7 +51,7 @@ export interface Keyboard {
  * program needs the focus for as long as each key takes.
  */
 export function createKeyboard(page: HostPage, main: InnerView): Keyboard {
-  let turn: Promise<unknown> = Promise.resolve()
+  const inTurn = oneAtATime()
   /** Where the person types. */
   let owner = main
   let answerAnnouncement: (isHeard: boolean) => void = () => undefined
@@ -70,11 +71,6 @@ export function createKeyboard(page: HostPage, main: InnerView): Keyboard {
   let unheard = 0
   let hiding = 0
 
-  const inTurn = async (work: () => Promise<void>) => {
-    const mine = turn.then(work)
-    turn = mine.catch(() => undefined)
-    await mine
-  }
   const isTyping = () => isComposing || Date.now() - lastTyped < PAUSE_MS
   /** Nobody else gets a turn while the person's own keys wait for one. */
   const untilPause = async (patience: Patience) => {

@@ -2,7 +2,8 @@ import { createHash, randomBytes, randomUUID } from 'node:crypto'
 import { join } from 'node:path'
 import { isRecord } from '../../shared/json'
 import { list } from '../../node/http/calls'
-import { oneAtATime, readJsonFile, writeJson } from '../../node/files'
+import { readJsonFile, writeJson } from '../../node/files'
+import { oneAtATime } from '../../shared/turns'
 
 export interface Organization {
   readonly id: string

@@ -1,4 +1,4 @@
-import { oneAtATime } from '../../../node/files'
+import { oneAtATime } from '../../../shared/turns'
 import { list, text } from '../../../node/http/calls'
 import { isRecord } from '../../../shared/json'
 import type { JsonRecord } from '../../../shared/json'

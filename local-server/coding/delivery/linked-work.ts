@@ -1,5 +1,5 @@
 import type { JsonRecord } from '../../../shared/json'
-import { oneAtATime } from '../../../node/files'
+import { oneAtATime } from '../../../shared/turns'
 import { text } from '../../../node/http/calls'
 import type { Forge } from '../../practice/forge/forge'
 import { reasonOf, Refusal } from '../../workbench/refusal'

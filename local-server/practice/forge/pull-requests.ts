@@ -1,4 +1,4 @@
-import { oneAtATime } from '../../../node/files'
+import { oneAtATime } from '../../../shared/turns'
 import type { Collection } from '../../../node/collection'
 import { askGit } from '../../workbench/git/git'
 import { reasonOf, Refusal } from '../../workbench/refusal'

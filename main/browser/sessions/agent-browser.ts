@@ -168,14 +168,12 @@ export class AgentBrowser {
     work: (session: TaskSession) => Answer | Promise<Answer>,
   ): Promise<Answer> {
     const session = this.#live.ensure(id)
-    const call = session.queue.then(() => {
+    return session.inTurn(async () => {
       if (!session.isOpen) throw new BridgeError('not_found', "this task's browser was closed")
       requireAgentHolds(session)
       markUsed(session)
       return work(session)
     })
-    session.queue = call.catch(() => undefined)
-    return call
   }
 }
 

@@ -6,6 +6,7 @@ import type {
   BrowserTabInfo,
   StageBounds,
 } from '../../../shared/ipc-records'
+import { oneAtATime } from '../../../shared/turns'
 import type { BrowserTab, LoginRequest, TabFactory } from '../tab-types'
 import type { HandOverWatch } from './hand-over-watch'
 
@@ -49,8 +50,8 @@ export interface TaskSession {
   control: BrowserControl
   /** Ends when somebody else takes the browser, or the same one anew. */
   turn: AbortController
-  /** The end of the agent's calls, which run one after another. */
-  queue: Promise<unknown>
+  /** For the agent's calls. */
+  readonly inTurn: ReturnType<typeof oneAtATime>
   /** A step runs that may open a pop-up, as a person's press does. */
   stepRunning: boolean
   readonly createdAt: number
@@ -81,7 +82,7 @@ export function newSession(id: string, home: SessionHome): TaskSession {
     nextTab: 1,
     control: agentsControl(now),
     turn: new AbortController(),
-    queue: Promise.resolve(),
+    inTurn: oneAtATime(),
     stepRunning: false,
     createdAt: now,
     lastUsed: now,

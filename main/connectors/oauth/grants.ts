@@ -4,7 +4,7 @@ import {
   getConnectorRefreshToken,
   setConnectorRefreshToken,
 } from '../../keychain/keychain-service'
-import { openTurns } from '../../../node/turns'
+import { openTurns } from '../../../shared/turns'
 
 /**
  * The refresh tokens of connected accounts. A renewal replaces one, a new sign-in too, and a

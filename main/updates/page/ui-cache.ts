@@ -12,7 +12,7 @@ import {
 import { getAppDisplayVersion } from '../../home/app-version'
 import { briselHome, buildKindStrict } from '../../home/brisel-home'
 import { errorCode, retryOnTransientLock } from '../../../node/fs-retry'
-import { openTurns } from '../../../node/turns'
+import { openTurns } from '../../../shared/turns'
 import { replaceFileSync } from '../../../node/write-file-atomic'
 import { otaCacheIsFresh, otaUiEnabled } from '../update-logic'
 import {

@@ -1,6 +1,7 @@
 /** The person's settings on the local server. Loads and saves run one after another. */
 import { isRecord, parseJson, type JsonRecord } from '../../../shared/json'
 import { HOSTED_PROVIDER } from '../../../shared/hosted/hosted-provider'
+import { oneAtATime } from '../../../shared/turns'
 import { writeSettingsCache } from '../../lib/organization/organization-caches'
 import { mergeEntries } from '../../lib/merge-changes'
 import { host } from '../../platform/host'
@@ -24,16 +25,10 @@ import { MOCK_DATA } from './mock-data'
 
 /** What was loaded last. Saves write what differs from it. */
 let settingsSnapshot: JsonRecord = {}
-let settingsChain: Promise<unknown> = Promise.resolve()
-
-function inTurn<Result>(work: () => Promise<Result>): Promise<Result> {
-  const result = settingsChain.then(() => work())
-  settingsChain = result.catch(() => undefined)
-  return result
-}
+const inTurn = oneAtATime()
 
 /** Ends when everything that was asked for so far is saved. Never fails. */
-export const settingsSaved = (): Promise<unknown> => settingsChain
+export const settingsSaved = (): Promise<unknown> => inTurn(() => Promise.resolve())
 
 const readSettings = async (): Promise<SettingsRecord> =>
   providerStatusFromSettings(await apiJson('/settings/'))

@@ -2,7 +2,8 @@ import { createHash, randomBytes } from 'node:crypto'
 import { join } from 'node:path'
 import { isRecord } from '../../../shared/json'
 import { list } from '../../../node/http/calls'
-import { oneAtATime, readJsonFile, writeJson } from '../../../node/files'
+import { readJsonFile, writeJson } from '../../../node/files'
+import { oneAtATime } from '../../../shared/turns'
 
 /** What a person allowed an app, with the one refresh token that is still good. */
 interface Grant {

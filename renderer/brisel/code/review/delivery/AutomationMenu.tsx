@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { oneAtATime } from '../../../../../shared/turns'
 import { createLatest } from '../../../../lib/latest'
 import { useTexts } from '../../../../lib/i18n'
 import { Button, Icon, Menu } from '../../../../ui'
@@ -21,12 +22,12 @@ type PolicySwitch = (typeof OPTIONS)[number][0]
 /** Stores one policy after the other. Of those that wait, only the last counts. */
 function createWriter(taskId: string) {
   const begin = createLatest()
-  let writing: Promise<unknown> = Promise.resolve()
+  const inTurn = oneAtATime()
   /** @param onSettled by then the task itself tells what counts, also where the change was refused */
   return (policy: DeliveryPolicy, onSettled: () => void): void => {
     const isLatest = begin()
     const store = () => codingApi.updateDeliveryPolicy(taskId, policy)
-    writing = writing.then(async () => {
+    void inTurn(async () => {
       if (isLatest()) await tryTaskAction(store, { reloadsList: true })
       if (isLatest()) onSettled()
     })
