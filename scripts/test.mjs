@@ -117,6 +117,9 @@ function tests(args) {
 /** More than that is no accident of a busy machine. */
 const MOST_AGAIN = 4
 
+/** Files in which something failed at first and held by itself. */
+const heldAgain = []
+
 /**
  * Where everything runs at once, a machine at its limit can make a test fail that holds. What failed runs
  * once more by itself: it has been told of by then, and stays in the log.
@@ -124,11 +127,10 @@ const MOST_AGAIN = 4
 async function withSecondTry(run) {
   const { files } = run
   if (files.length === 0 || files.length > MOST_AGAIN) return run
-  const again = await tests(files.map((file) => relative(root, file)))
+  const names = files.map((file) => relative(root, file))
+  const again = await tests(names)
   if (again.failed > 0) return run
-  console.log(
-    `Held when it ran again by itself: ${files.map((file) => relative(root, file)).join(', ')}`,
-  )
+  heldAgain.push(...names)
   return { passed: run.passed + run.failed, failed: 0 }
 }
 
@@ -158,5 +160,8 @@ const held = await holding
 const broken = held.filter((ok) => !ok).length
 const sum = (count) => runs.reduce((total, run) => total + run[count], 0)
 const failed = sum('failed') + broken
+if (heldAgain.length > 0) {
+  console.log(`Failed at first, held when run again by itself: ${heldAgain.join(', ')}`)
+}
 console.log(`${sum('passed') + held.length - broken} passed, ${failed} failed`)
 process.exit(failed === 0 ? 0 : 1)
