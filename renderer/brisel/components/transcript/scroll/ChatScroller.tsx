@@ -12,6 +12,7 @@ import { useTexts } from '../../../../lib/i18n'
 import { cx, Icon, usePrefersReducedMotion } from '../../../../ui'
 import { observeSize } from '../../../../lib/page/observe-size'
 import { onEvent } from '../../../../lib/page/on-event'
+import { useStore } from '../../../../lib/store'
 import { focusComposer } from '../../../state/store/composer'
 import { TranscriptMinimap } from './TranscriptMinimap'
 import type { ScrollStick } from './use-scroll-stick'
@@ -34,17 +35,13 @@ export interface ChatScrollerProps {
 function useContentSize(stick: ScrollStick) {
   const content = useRef<HTMLDivElement>(null)
   const [version, setVersion] = useState(0)
-  const latest = useRef(stick)
-  useEffect(() => {
-    latest.current = stick
-  })
   useEffect(() => {
     const element = content.current
     if (!element) return
     let timer: ReturnType<typeof setTimeout> | undefined
     const follow = () => {
-      latest.current.updateReserve()
-      latest.current.follow()
+      stick.updateReserve()
+      stick.follow()
     }
     // A question below, and a composer that grows, take room from the box.
     const box = element.parentElement
@@ -61,7 +58,7 @@ function useContentSize(stick: ScrollStick) {
       stopBox?.()
       clearTimeout(timer)
     }
-  }, [])
+  }, [stick])
   return { content, version }
 }
 
@@ -94,6 +91,7 @@ export function ChatScroller(props: ChatScrollerProps) {
   const isStill = usePrefersReducedMotion()
   const { content, version } = useContentSize(stick)
   useTextSelection(stick)
+  const { isAtBottom, isFar } = useStore(stick.view)
 
   const releaseAtScrollbar = ({ target, currentTarget }: PointerEvent) => {
     if (target === currentTarget) stick.releaseAnchor()
@@ -134,7 +132,7 @@ export function ChatScroller(props: ChatScrollerProps) {
         {/* Its height follows that of the content, which therefore must not hold it. */}
         <div className="chat-scroller__reserve" ref={stick.reserveRef} aria-hidden="true" />
       </div>
-      {!stick.isAtBottom && stick.isFar && (
+      {!isAtBottom && isFar && (
         <button
           type="button"
           className="chat-jump"

@@ -1,4 +1,5 @@
-import { useMemo, useRef, useState, type RefObject } from 'react'
+import { useState, type RefObject } from 'react'
+import { createStore } from '../../../../lib/store'
 
 const NEAR = 96
 const FAR = 400
@@ -47,23 +48,17 @@ interface View {
   readonly isFar: boolean
 }
 
-/** Moves the transcript of one scroll box. What it shows of that is told to `show`. */
-class Stick {
-  readonly scrollRef: RefObject<HTMLDivElement | null>
+/** Moves the transcript of one scroll box. */
+export class ScrollStick {
+  readonly scrollRef: RefObject<HTMLDivElement | null> = { current: null }
   readonly reserveRef: RefObject<HTMLDivElement | null> = { current: null }
-  readonly #show: (view: View) => void
-  #view: View = { isAtBottom: true, isFar: false }
+  readonly view = createStore<View>({ isAtBottom: true, isFar: false })
   #stuck = true
   #selecting = false
   #anchor: Anchor | null = null
   #revealed: { readonly part: Element; readonly from: Edge } | null = null
   #lastTop = 0
   #reserve = 0
-
-  constructor(scrollRef: RefObject<HTMLDivElement | null>, show: (view: View) => void) {
-    this.scrollRef = scrollRef
-    this.#show = show
-  }
 
   readonly isStuck = (): boolean => this.#stuck && !this.#anchor?.isActive
 
@@ -224,10 +219,10 @@ class Stick {
     this.#see({ isAtBottom: stuck })
   }
   #see(change: Partial<View>): void {
-    const next = { ...this.#view, ...change }
-    const isSame = next.isAtBottom === this.#view.isAtBottom && next.isFar === this.#view.isFar
-    this.#view = next
-    if (!isSame) this.#show(next)
+    const before = this.view.get()
+    const next = { ...before, ...change }
+    const isSame = next.isAtBottom === before.isAtBottom && next.isFar === before.isFar
+    if (!isSame) this.view.set(next)
   }
   #gap(box: HTMLElement): number {
     return box.scrollHeight - box.scrollTop - box.clientHeight
@@ -265,12 +260,5 @@ class Stick {
   }
 }
 
-export type ScrollStick = Stick & View
-
 /** Keeps a transcript at its end while the person is there, and lets them read in peace otherwise. */
-export function useScrollStick(given?: RefObject<HTMLDivElement | null>): ScrollStick {
-  const own = useRef<HTMLDivElement>(null)
-  const [view, show] = useState<View>({ isAtBottom: true, isFar: false })
-  const [stick] = useState(() => new Stick(given ?? own, show))
-  return useMemo(() => Object.assign(Object.create(stick) as Stick, view), [stick, view])
-}
+export const useScrollStick = (): ScrollStick => useState(() => new ScrollStick())[0]
