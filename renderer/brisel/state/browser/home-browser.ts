@@ -2,7 +2,7 @@
 import { host } from '../../../platform/host'
 import { allocateConversationId } from '../../api/conversations'
 import { readUserClaims } from '../../lib/account/user'
-import { offTaskBrowserId } from '../../lib/turn/browser-steps'
+import { offTaskBrowserId } from '../../lib/browser/session-ids'
 import { parseWebUrl } from '../../lib/web-url'
 import { startAppTask } from '../send/start-task'
 import { besidePage } from '../store/beside-page'

@@ -4,7 +4,7 @@ import { messageOf } from '../../../lib/message-of'
 import { host } from '../../../platform/host'
 import { openBrowserAt } from '../../api/browse'
 import { textOf } from '../../lib/records'
-import { taskBrowserSessionId } from '../../lib/turn/browser-steps'
+import { taskBrowserSessionId } from '../../lib/browser/session-ids'
 
 /**
  * @param key a task, or what stands for one

@@ -2,7 +2,7 @@ import { useEffect, useRef, useState } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { messageOf } from '../../../lib/message-of'
 import { useStore } from '../../../lib/store'
-import { normalizeBrowserUrl } from '../../lib/turn/browser-steps'
+import { normalizeBrowserUrl } from '../../lib/browser/typed-url'
 import { searchRequest } from '../../lib/turn/browser-words'
 import { agentLabel } from '../../state/store/server'
 

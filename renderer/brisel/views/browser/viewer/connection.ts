@@ -11,7 +11,7 @@ import {
   browserThemeMessage,
   browserViewUrl,
   type ReconnectDecision,
-} from '../../../lib/turn/browser-steps'
+} from '../../../lib/browser/view'
 import { textOf } from '../../../lib/records'
 import { abandonHandBack, registerHandBack } from '../../../state/browser/hand-back'
 import type { BrowserHolder } from '../../../state/browser/control'
