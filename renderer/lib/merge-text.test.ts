@@ -23,12 +23,17 @@ test.each([
   expect(mergeText(before, theirs, mine)).toBe(merged)
 })
 
-test('nothing that either wrote is lost, and neither brings back what the other deleted', () => {
+/** The same row of numbers in every run. */
+function dice(): (limit: number) => number {
   let seed = 3
-  const below = (limit: number) => {
+  return (limit) => {
     seed = (seed * 1_103_515_245 + 12_345) % 2_147_483_648
     return Math.floor((seed / 2_147_483_648) * limit)
   }
+}
+
+test('nothing that either wrote is lost, and neither brings back what the other deleted', () => {
+  const below = dice()
   const ALPHABET = 'abcdefghijkl'
   const words = (count: number, name: string) =>
     Array.from({ length: count }, (_, at) => `${name}${ALPHABET[at]}`)
@@ -48,3 +53,30 @@ test('nothing that either wrote is lost, and neither brings back what the other 
     }
   }
 })
+
+test.each([
+  ['sentences', '.'],
+  ['one long line', ''],
+])(
+  'in a long text of %s, changes in different places all come out, and nothing twice',
+  (_, end) => {
+    const below = dice()
+    for (let round = 0; round < 20; round += 1) {
+      const before = Array.from(
+        { length: 1100 + below(2000) },
+        () => `w${below(300)}${below(9) === 0 ? end : ''}`,
+      )
+      const [theirs, mine, both] = [[...before], [...before], [...before]]
+      for (let at = below(9); at < before.length; at += 9 + below(300)) {
+        const hand = below(2) === 0 ? theirs : mine
+        const now = ['', `new${at}`, `${before[at]} and${at} more`][below(3)] ?? ''
+        hand[at] = now
+        both[at] = now
+      }
+      const [from, one, other, all] = [before, theirs, mine, both].map((words) =>
+        words.filter((word) => word !== '').join(' '),
+      )
+      expect(mergeText(from ?? '', one ?? '', other ?? '')).toBe(all)
+    }
+  },
+)

@@ -1,3 +1,5 @@
+import { shortestChanges } from './shortest-changes'
+
 /** A stretch of the old text that gave way to another one. */
 interface Splice {
   readonly start: number
@@ -7,7 +9,7 @@ interface Splice {
 
 const WORDS = /[\p{L}\p{N}]+|\s+|(.)\1*/gsu
 
-/** Beyond this many pairs of words, what lies between the first and last difference counts as one. */
+/** Beyond this many pairs of words, only those between pieces that stayed the same are compared. */
 const MOST_PAIRS = 4_000_000
 
 /** How many of the first, or of the last, items two lists share. */
@@ -52,19 +54,18 @@ function commonWeights(a: readonly string[], b: readonly string[]): readonly Uin
 
 const lengthOf = (words: readonly string[]): number => words.join('').length
 
-/** What was done to a text, word by word. */
-function changesOf(before: string, after: string): readonly Splice[] {
-  const [oldWords, newWords] = [before.match(WORDS) ?? [], after.match(WORDS) ?? []]
-  const [head, tail] = sharedEnds(oldWords, newWords)
-  const old = oldWords.slice(head, oldWords.length - tail)
-  const now = newWords.slice(head, newWords.length - tail)
-  const start = lengthOf(oldWords.slice(0, head))
-  if (old.length * now.length > MOST_PAIRS) {
-    return [{ start, end: start + lengthOf(old), added: now.join('') }]
-  }
+/** A text cut into pieces, which make it up again. */
+type Cut = (text: string) => readonly string[]
+
+const wordsOf: Cut = (text) => text.match(WORDS) ?? []
+const sentencesOf: Cut = (text) => text.split(/(?<=[\n.!?。！？])/)
+
+/** What gave way to what between these words, with as much as possible of the text kept. */
+function closestChanges(old: readonly string[], now: readonly string[]): readonly Splice[] {
+  const before = old.join('')
   const weights = commonWeights(old, now)
   const splices: Splice[] = []
-  let at = start
+  let at = 0
   let open: Splice | null = null
   const close = () => {
     if (open) splices.push(narrowed(before, open))
@@ -92,6 +93,46 @@ function changesOf(before: string, after: string): readonly Splice[] {
   }
   close()
   return splices
+}
+
+/** The pieces that gave way to others, or all of the text where hardly anything is left of it. */
+function roughChanges(before: string, after: string, cut: Cut): readonly Splice[] {
+  const old = cut(before)
+  const changes = shortestChanges(old, cut(after))
+  if (!changes) return [{ start: 0, end: before.length, added: after }]
+  const places = [0]
+  for (const piece of old) places.push((places.at(-1) ?? 0) + piece.length)
+  return changes.map(({ start, end, added }) => ({
+    start: places[start] ?? 0,
+    end: places[end] ?? before.length,
+    added: added.join(''),
+  }))
+}
+
+const shifted = (splices: readonly Splice[], by: number): readonly Splice[] =>
+  splices.map((splice) => ({ ...splice, start: splice.start + by, end: splice.end + by }))
+
+/**
+ * What was done to a text, word by word.
+ * @param cuts how a text too long for that is taken apart first, so that what stayed the same is found
+ */
+function changesOf(
+  before: string,
+  after: string,
+  [cut, ...finer]: readonly Cut[] = [sentencesOf, wordsOf],
+): readonly Splice[] {
+  const [oldWords, newWords] = [wordsOf(before), wordsOf(after)]
+  const [head, tail] = sharedEnds(oldWords, newWords)
+  const old = oldWords.slice(head, oldWords.length - tail)
+  const now = newWords.slice(head, newWords.length - tail)
+  const start = lengthOf(oldWords.slice(0, head))
+  if (old.length * now.length <= MOST_PAIRS) return shifted(closestChanges(old, now), start)
+  const [was, is] = [old.join(''), now.join('')]
+  if (!cut) return [{ start, end: start + was.length, added: is }]
+  const changes = roughChanges(was, is, cut).flatMap((rough) =>
+    shifted(changesOf(was.slice(rough.start, rough.end), rough.added, finer), rough.start),
+  )
+  return shifted(changes, start)
 }
 
 /** So much of the same can hardly have been written twice. */

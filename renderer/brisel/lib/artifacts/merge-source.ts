@@ -1,5 +1,5 @@
 import { mergeText } from '../../../lib/merge-text'
-import { shortestChanges, type Change } from './shortest-changes'
+import { shortestChanges, type Change } from '../../../lib/shortest-changes'
 
 /** Many pages are written in one line: each tag begins a piece of its own. */
 const CUT = '\n\u0001'
@@ -17,7 +17,7 @@ function changed(
   const parts: string[] = []
   let at = start
   for (const change of changes) {
-    parts.push(...pieces.slice(at, change.start), ...change.lines)
+    parts.push(...pieces.slice(at, change.start), ...change.added)
     at = change.end
   }
   return [...parts, ...pieces.slice(at, end)]

@@ -1,8 +1,8 @@
-/** Lines that gave way to others, by their places. */
+/** Pieces of a text that gave way to others, by their places. */
 export interface Change {
   readonly start: number
   readonly end: number
-  readonly lines: readonly string[]
+  readonly added: readonly string[]
 }
 
 /** Beyond this, hardly anything is left of the one text in the other. */
@@ -55,12 +55,12 @@ function pathBack(
     const [at, previous] = furthest(reached[steps - 1], steps - 1, diagonal)
     const isRemoval = previous < diagonal
     const start = isRemoval ? at - 1 : at
-    const lines = isRemoval ? [] : [to[at - diagonal - 1] ?? '']
+    const added = isRemoval ? [] : [to[at - diagonal - 1] ?? '']
     const next = changes.at(-1)
     // Steps that follow each other at one place are one change.
     if (next && next.start === at) {
-      changes[changes.length - 1] = { start, end: next.end, lines: [...lines, ...next.lines] }
-    } else changes.push({ start, end: at, lines })
+      changes[changes.length - 1] = { start, end: next.end, added: [...added, ...next.added] }
+    } else changes.push({ start, end: at, added })
     diagonal = previous
   }
   return changes.toReversed()
