@@ -1,5 +1,5 @@
 import { text } from '../../../node/http/calls'
-import { mergeText } from '../../workbench/git/merge-text'
+import { mergeLines } from '../../workbench/git/merge-lines'
 import type { Written } from '../../office/from-text'
 import type { Artifact } from '../../store/artifacts'
 import type { Stores } from '../../stores'
@@ -25,7 +25,7 @@ export function openWholeFiles({ artifacts }: Stores): WholeFiles {
         ({ id, createdAt }) => id === seen.get(artifact.id) || createdAt <= beganAt,
       )
       if (!newest || !before || newest === before) return written
-      const merged = await mergeText({
+      const merged = await mergeLines({
         theirs: await artifacts.readRevision(artifact, newest),
         before: await artifacts.readRevision(artifact, before),
         own: written.content,

@@ -5,7 +5,7 @@ import { inside, writeWhole } from '../../../node/files'
 import type { SeenVersions, TaskFolder } from '../records'
 import { treeOf } from './bring-changes'
 import { git, gitBytes } from './git'
-import { mergeText } from './merge-text'
+import { mergeLines } from './merge-lines'
 
 /** Null where there is no file. */
 type Content = { readonly bytes: Buffer; readonly isLink: boolean; readonly mode: number } | null
@@ -112,6 +112,6 @@ export const versionOf = (bytes: Buffer | undefined) =>
 /** Undefined where both sides have changed the same lines, or one of them took the file away. */
 async function merged(theirs: Content, before: Buffer | undefined, own: Content) {
   if (!theirs || !before || !own || theirs.isLink || own.isLink) return undefined
-  const bytes = await mergeText({ theirs: theirs.bytes, before, own: own.bytes })
+  const bytes = await mergeLines({ theirs: theirs.bytes, before, own: own.bytes })
   return bytes && { ...theirs, bytes }
 }

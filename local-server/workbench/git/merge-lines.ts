@@ -13,7 +13,7 @@ interface Versions {
  * Both changes of one text in one. Nothing where they touch the same lines, unless `keepBoth` puts one
  * after the other.
  */
-export const mergeText = (versions: Versions, keepBoth = false): Promise<Buffer | undefined> =>
+export const mergeLines = (versions: Versions, keepBoth = false): Promise<Buffer | undefined> =>
   inPassingFolder(async (folder) => {
     for (const [name, text] of Object.entries(versions)) await writeFile(join(folder, name), text)
     const how = keepBoth ? ['--union'] : []
