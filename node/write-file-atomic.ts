@@ -12,6 +12,7 @@ import { readdir, readFile, rm, stat } from 'node:fs/promises'
 import { basename, dirname, join, resolve } from 'node:path'
 import { type JsonRecord, parseRecord } from '../shared/json'
 import { openTurns } from '../shared/turns'
+import { flushFolder } from './files'
 import { isNoFile, retryOnTransientLock, type RetryOptions } from './fs-retry'
 
 /** Temporaries of a writer that died. Younger ones may belong to a writer at work. */
@@ -67,6 +68,7 @@ export function writeEnvFileAtomic(
 /** For the few records that must stand before the caller goes on. Tries once. */
 export function replaceFileSync(path: string, content: string | Uint8Array): void {
   withTemporary(path, content, (temporary) => putInPlace(temporary, path))
+  void flushFolder(dirname(path))
 }
 
 /** A folder that lies where a file belongs, as some containers make them, is set aside as it is. */
@@ -123,6 +125,7 @@ async function replaceFile(path: string, text: string, options?: RetryOptions): 
   try {
     createFileSync(temporary, text)
     await retryOnTransientLock(() => putInPlace(temporary, path), options)
+    await flushFolder(dirname(path))
   } finally {
     removeQuietly(temporary)
   }

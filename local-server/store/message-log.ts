@@ -1,6 +1,7 @@
 import { appendFile, open, readFile, truncate } from 'node:fs/promises'
 import type { FileHandle } from 'node:fs/promises'
-import { orIfMissing, writeWhole } from '../../node/files'
+import { dirname } from 'node:path'
+import { flushFolder, orIfMissing, writeWhole } from '../../node/files'
 import { oneAtATime } from '../../shared/turns'
 
 /**
@@ -51,11 +52,13 @@ export function openMessageLog(path: string): MessageLog {
   return {
     append: (message) =>
       inTurn(async () => {
-        if (!whole) await mendTail()
+        const isFirst = !whole
+        if (isFirst) await mendTail()
         // A full disk takes part of a line, too.
         whole = false
-        await appendFile(path, `${JSON.stringify(message)}\n`, { mode: 0o600 })
+        await appendFile(path, `${JSON.stringify(message)}\n`, { mode: 0o600, flush: true })
         whole = true
+        if (isFirst) await flushFolder(dirname(path))
       }),
     page: (limit, before) => inTurn(() => readPage(path, limit, before)),
     all: () => inTurn(all),

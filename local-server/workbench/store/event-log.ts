@@ -1,5 +1,9 @@
 import { appendFileSync, existsSync, readFileSync, truncateSync } from 'node:fs'
+import { flushFile } from '../../../node/files'
 import type { CodingEvent, NewEvent } from '../records'
+
+/** An agent at work tells many events a second, and each flush can take a slow disk a while. */
+const FLUSH_AFTER_MS = 1000
 
 /** What happened in one task, in a file to which lines are only ever added. */
 export interface EventLog {
@@ -14,6 +18,7 @@ export function openEventLog(path: string): EventLog {
   const { events, size } = readEvents(path)
   const listeners = new Set<(event: CodingEvent) => void>()
   let whole = size
+  let flushing: NodeJS.Timeout | null = null
   const last = () => events.at(-1)?.seq ?? 0
 
   /** Written before anybody hears of it: a killed server must not take back what was shown. */
@@ -22,11 +27,17 @@ export function openEventLog(path: string): EventLog {
     try {
       appendFileSync(path, line, { mode: 0o600 })
       whole += Buffer.byteLength(line)
+      flushing ??= setTimeout(flush, FLUSH_AFTER_MS)
     } catch (error) {
       // A full disk takes half a line, which the next one must not continue.
       console.error(`${path} lacks an event:`, error)
       if (existsSync(path)) truncateSync(path, whole)
     }
+  }
+
+  function flush() {
+    flushing = null
+    void flushFile(path)
   }
 
   return {
