@@ -1,6 +1,7 @@
-import { createHash, createHmac, pbkdf2Sync, randomBytes, timingSafeEqual } from 'node:crypto'
+import { createHash, createHmac, pbkdf2Sync, randomBytes } from 'node:crypto'
 import { connect } from 'node:net'
 import type { Socket } from 'node:net'
+import { isSameSecret } from '../../node/same-secret'
 
 /** As much of PostgreSQL's protocol as it takes to log in: nothing else shows that a login is right. */
 export interface Login {
@@ -104,7 +105,7 @@ function createScram(password: string) {
   const hmac = (key: Buffer, text: string) => createHmac('sha256', key).update(text).digest()
   const nonce = randomBytes(18).toString('base64')
   const firstBare = `n=,r=${nonce}`
-  let expected = Buffer.alloc(0)
+  let expected = ''
   return {
     first: `n,,${firstBare}`,
     prove(challenge: string): string {
@@ -115,13 +116,12 @@ function createScram(password: string) {
       const final = `c=biws,r=${r}`
       const signed = [firstBare, challenge, final].join(',')
       const signature = hmac(createHash('sha256').update(key).digest(), signed)
-      expected = hmac(hmac(salted, 'Server Key'), signed)
+      expected = hmac(hmac(salted, 'Server Key'), signed).toString('base64')
       const proof = Buffer.from(key.map((byte, at) => byte ^ (signature[at] ?? 0)))
       return `${final},p=${proof.toString('base64')}`
     },
     check(text: string): void {
-      const given = Buffer.from(fieldsOf(text).v ?? '', 'base64')
-      if (given.length !== expected.length || !timingSafeEqual(given, expected)) {
+      if (!isSameSecret(fieldsOf(text).v ?? '', expected)) {
         throw new Error('The database does not know this password itself.')
       }
     },

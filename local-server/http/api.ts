@@ -5,7 +5,7 @@ import { findRoute } from '../../node/http/router'
 import type { Route } from '../../node/http/router'
 import { callOf, methodOf } from '../../node/http/serve'
 import type { Answer } from '../../node/http/serve'
-import { isSameSecret } from './app-secret'
+import { isSameSecret } from '../../node/same-secret'
 
 const API = '/api/v1'
 

@@ -1,13 +1,7 @@
-import { createHash, timingSafeEqual } from 'node:crypto'
 import { text } from '../../node/http/calls'
 import { refuse } from '../../node/http/replies'
 import { route, type Handler, type Route } from '../../node/http/router'
-
-const digest = (value: string) => createHash('sha256').update(value).digest()
-
-/** Compares in constant time, whatever the lengths. An empty text is never right. */
-export const isSameSecret = (given: string, secret: string): boolean =>
-  given !== '' && secret !== '' && timingSafeEqual(digest(given), digest(secret))
+import { isSameSecret } from '../../node/same-secret'
 
 /** Makes routes that answer the app's main process alone. */
 export const routesWith =

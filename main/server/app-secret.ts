@@ -1,4 +1,5 @@
-import { createHmac, randomBytes, timingSafeEqual } from 'node:crypto'
+import { createHmac, randomBytes } from 'node:crypto'
+import { isSameSecret } from '../../node/same-secret'
 import { HANDOFF_PROTOCOL } from '../../shared/server-launch'
 
 /**
@@ -43,9 +44,8 @@ export function judgeServer(
 }
 
 function provesSecret(proof: unknown, challenge: string): boolean {
-  if (secret === null || typeof proof !== 'string' || !/^[0-9a-f]{64}$/.test(proof)) return false
-  const expected = createHmac('sha256', secret).update(challenge).digest()
-  return timingSafeEqual(Buffer.from(proof, 'hex'), expected)
+  if (secret === null || typeof proof !== 'string') return false
+  return isSameSecret(proof, createHmac('sha256', secret).update(challenge).digest('hex'))
 }
 
 export function setServerTrust(value: ServerTrust, health?: Pick<ProvedHealth, 'customMcp'>): void {

@@ -1,10 +1,11 @@
-import { createHmac, randomBytes, timingSafeEqual } from 'node:crypto'
+import { createHmac, randomBytes } from 'node:crypto'
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { isRecord } from '../../shared/json'
 import type { JsonRecord } from '../../shared/json'
 import { orIfMissing, writeWhole } from '../../node/files'
 import { recordIn, text } from '../../node/http/calls'
+import { isSameSecret } from '../../node/same-secret'
 import type { Account, Organization } from './accounts'
 
 const KEY_BYTES = 32
@@ -42,9 +43,7 @@ export function openTokens(key: Buffer = randomBytes(KEY_BYTES)): Tokens {
   const claimsOf = (authorization = ''): JsonRecord | null => {
     const [, head, body = '', signature = ''] =
       /^Bearer ([\w-]+)\.([\w-]+)\.([\w-]+)$/.exec(authorization) ?? []
-    const expected = Buffer.from(sign(`${head}.${body}`))
-    const given = Buffer.from(signature)
-    if (given.length !== expected.length || !timingSafeEqual(given, expected)) return null
+    if (!isSameSecret(signature, sign(`${head}.${body}`))) return null
     const claims = recordIn(Buffer.from(body, 'base64url').toString())
     return Number(claims.exp) * 1000 > Date.now() ? claims : null
   }

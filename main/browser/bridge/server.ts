@@ -1,7 +1,7 @@
-import { timingSafeEqual } from 'node:crypto'
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { BRIDGE_TOKEN_PATTERN, BridgeError, bridgeUrl } from '../../../shared/browser/contract'
+import { isSameSecret } from '../../../node/same-secret'
 import { diagnostic } from '../../../shared/diagnostics'
 import { readBody } from './body'
 import { route, type Answer, type BridgeServices } from './routes'
@@ -91,11 +91,8 @@ function refuseCaller(
     : new BridgeError('unauthorized', 'missing or invalid credential')
 }
 
-function isKey(given: string, token: string): boolean {
-  if (!BRIDGE_TOKEN_PATTERN.test(token)) return false
-  const [one, other] = [Buffer.from(given), Buffer.from(token)]
-  return one.length === other.length && timingSafeEqual(one, other)
-}
+const isKey = (given: string, token: string): boolean =>
+  BRIDGE_TOKEN_PATTERN.test(token) && isSameSecret(given, token)
 
 function asBridgeError(error: unknown): BridgeError {
   if (error instanceof BridgeError) return error

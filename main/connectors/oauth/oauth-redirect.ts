@@ -1,5 +1,5 @@
-import { timingSafeEqual } from 'node:crypto'
 import type { ServerResponse } from 'node:http'
+import { isSameSecret } from '../../../node/same-secret'
 import { escapeHtml, roomPage } from '../../../shared/room-page'
 import { currentLanguage, texts } from '../../system/language'
 import { listenOnLoopback, type LoopbackServer } from './loopback'
@@ -22,7 +22,7 @@ const say = (what: 'done' | 'stray') => ({
 export function judgeRedirect({ pathname, searchParams }: URL, state: string): Verdict {
   if (pathname !== '/callback') return { status: 404, page: null }
   const given = searchParams.get('state')
-  const isOurs = given !== null && isSame(given, state)
+  const isOurs = given !== null && isSameSecret(given, state)
   const error = searchParams.get('error')
   // Some providers leave the state out when they refuse. Another one belongs to another sign-in.
   if (error && (isOurs || given === null)) {
@@ -38,11 +38,6 @@ export function judgeRedirect({ pathname, searchParams }: URL, state: string): V
   const code = searchParams.get('code')
   if (!code || !isOurs) return { status: 400, page: say('stray') }
   return { status: 200, page: say('done'), outcome: { code } }
-}
-
-export function isSame(given: string, expected: string): boolean {
-  const [a, b] = [Buffer.from(given), Buffer.from(expected)]
-  return a.length === b.length && timingSafeEqual(a, b)
 }
 
 export interface RedirectListener extends LoopbackServer {

@@ -7,8 +7,8 @@ import { escapeHtml, roomPage } from '../../../shared/room-page'
 import { openExternal } from '../../../shell/os/open'
 import { currentLanguage, texts } from '../../system/language'
 import { messageOf } from '../../../node/fetch-error'
+import { isSameSecret } from '../../../node/same-secret'
 import { listenOnLoopback, type LoopbackServer } from '../oauth/loopback'
-import { isSame } from '../oauth/oauth-redirect'
 import { providerAddress } from '../oauth/provider-addresses'
 import pickerScript from './drive-picker-page.js?raw'
 
@@ -104,7 +104,7 @@ function createAttempt(page: PickerPage) {
   ): Promise<void> {
     if (request.method === 'GET' && pathname === '/') {
       // The address stays in the browser's history, and the page holds a token.
-      if (isServed || !isSame(searchParams.get('state') ?? '', state)) {
+      if (isServed || !isSameSecret(searchParams.get('state') ?? '', state)) {
         return say(response, 403, 'Invalid state.')
       }
       isServed = true
@@ -114,7 +114,7 @@ function createAttempt(page: PickerPage) {
       const report = parseRecord(await text(request).catch(() => ''))
       if (!report) return say(response, 400, 'Bad request.')
       // Any page and any program here can post to this port.
-      if (!isSame(String(report['state']), state)) return say(response, 403, 'Invalid state.')
+      if (!isSameSecret(String(report['state']), state)) return say(response, 403, 'Invalid state.')
       response.writeHead(200, { 'Content-Type': 'application/json' }).end('{"ok":true}')
       if (report['signal'] === 'suspected-account-mismatch') isSuspected = true
       else end(outcomeOf(report))
