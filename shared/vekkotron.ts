@@ -1,138 +1,171 @@
-import type { Ask, Listen } from './ipc-channels'
+import { IPC } from './ipc-channels'
+import type { Ask, Listen, PushChannel, RequestChannel } from './ipc-channels'
 import type { RendererAccountSession } from './ipc-records'
 
+/** Members of the bridge, each with its channel. */
+export interface Members {
+  readonly asks: Readonly<Record<string, RequestChannel>>
+  readonly hears: Readonly<Record<string, PushChannel>>
+}
+
+/**
+ * What the page can ask the main process, and what it hears from it. The bridge's functions and
+ * their types are both made from this: a new one is a line here.
+ */
+export const VEKKOTRON = {
+  asks: {
+    checkInstall: IPC.INSTALL_CHECK,
+    startInstall: IPC.INSTALL_START,
+    cancelInstall: IPC.INSTALL_CANCEL,
+    serverInfo: 'server:get-info',
+    serverStart: 'server:start',
+    serverStop: 'server:stop',
+    serverToggle: 'server:toggle',
+    serverDiagnostics: 'server:get-diagnostics',
+
+    oauthConnect: IPC.OAUTH_CONNECT,
+    oauthCancel: IPC.OAUTH_CANCEL,
+    keychainRevoke: IPC.KEYCHAIN_REVOKE,
+    setConnectionAccessMode: IPC.CONNECTIONS_SET_ACCESS_MODE,
+    customMcpConnect: IPC.CONNECTIONS_CUSTOM_MCP_CONNECT,
+    customMcpTools: IPC.CONNECTIONS_CUSTOM_MCP_TOOLS,
+    customMcpSetTools: IPC.CONNECTIONS_CUSTOM_MCP_SET_TOOLS,
+    customMcpReconnect: IPC.CONNECTIONS_CUSTOM_MCP_RECONNECT,
+    customMcpDisconnect: IPC.CONNECTIONS_CUSTOM_MCP_DISCONNECT,
+    customMcpAvailable: IPC.CONNECTIONS_CUSTOM_MCP_AVAILABLE,
+    customMcpSummary: IPC.CONNECTIONS_CUSTOM_MCP_SUMMARY,
+    notionSearchPages: IPC.NOTION_SEARCH_PAGES,
+    notionFetchPage: IPC.NOTION_FETCH_PAGE,
+    publishWithApproval: IPC.PUBLISH_WITH_APPROVAL,
+    oauthPickDriveFiles: IPC.OAUTH_PICK_DRIVE_FILES,
+    oauthCancelPicker: IPC.OAUTH_CANCEL_PICKER,
+
+    verdileLogin: IPC.VERDILE_LOGIN,
+    verdileSignup: IPC.VERDILE_SIGNUP,
+    verdileRefresh: IPC.VERDILE_REFRESH,
+    verdileFinalize: IPC.VERDILE_FINALIZE,
+    verdileGetCachedToken: IPC.VERDILE_GET_CACHED_TOKEN,
+    verdileSetUserKey: IPC.VERDILE_SET_USER_KEY,
+    verdileListOrgs: IPC.VERDILE_LIST_ORGS,
+    verdileSwitchOrg: IPC.VERDILE_SWITCH_ORG,
+    verdileBrandImages: IPC.VERDILE_BRAND_IMAGES,
+    verdileOrgIconUris: IPC.VERDILE_ORG_ICON_URIS,
+
+    openPath: 'shell:open-path',
+    showItemInFolder: IPC.SHOW_ITEM_IN_FOLDER,
+    pickCodeFolder: IPC.CODE_PICK_FOLDER,
+    detectClaudeCode: IPC.CODING_DETECT_CLI,
+    startCodingTerminal: IPC.CODING_TERMINAL_START,
+    sendCodingTerminalInput: IPC.CODING_TERMINAL_INPUT,
+    resizeCodingTerminal: IPC.CODING_TERMINAL_RESIZE,
+    isCodingTerminalRunning: IPC.CODING_TERMINAL_IS_RUNNING,
+    killCodingTerminal: IPC.CODING_TERMINAL_KILL,
+    removeCodingTask: IPC.CODING_REMOVE_TASK,
+
+    getAccessToken: IPC.AUTH_GET_ACCESS_TOKEN,
+    logout: IPC.AUTH_LOGOUT,
+    accountOwnershipPending: IPC.ACCOUNT_OWNERSHIP_PENDING,
+    getUsageEventsPref: IPC.USAGE_EVENTS_GET,
+    setUsageEventsPref: IPC.USAGE_EVENTS_SET,
+    readSettings: IPC.SETTINGS_READ,
+    saveSettings: IPC.SETTINGS_SAVE,
+    checkConfigured: IPC.SETTINGS_CHECK_CONFIGURED,
+    validateProvider: IPC.SETTINGS_VALIDATE,
+    restartServer: IPC.SERVER_RESTART,
+
+    checkForUpdate: IPC.UI_UPDATE_CHECK,
+    applyUpdate: IPC.UI_UPDATE_APPLY,
+    getShellUpdate: IPC.UI_SHELL_UPDATE_GET,
+    getShellAutoUpdate: IPC.SHELL_UPDATE_GET,
+    checkShellAutoUpdate: IPC.SHELL_UPDATE_CHECK,
+    downloadShellAutoUpdate: IPC.SHELL_UPDATE_DOWNLOAD,
+    installShellAutoUpdate: IPC.SHELL_UPDATE_INSTALL,
+    drainUpdateJournal: IPC.UPDATE_JOURNAL_DRAIN,
+    ackUpdateJournal: IPC.UPDATE_JOURNAL_ACK,
+    setScheduleKeepAwake: IPC.SCHEDULE_KEEP_AWAKE,
+
+    awaitBootReady: IPC.BOOT_AWAIT_READY,
+    getUIVersion: IPC.APP_UI_VERSION,
+    openExternal: IPC.OPEN_EXTERNAL,
+  },
+  hears: {
+    onBrowserRegistered: IPC.BROWSER_REGISTERED,
+    onOAuthRefreshError: IPC.OAUTH_REFRESH_ERROR,
+    onVerdileAuthChanged: IPC.VERDILE_AUTH_CHANGED,
+    onVerdileCredentialChanged: IPC.VERDILE_CREDENTIAL_CHANGED,
+    onCodingTerminalData: IPC.CODING_TERMINAL_DATA,
+    onCodingTerminalExit: IPC.CODING_TERMINAL_EXIT,
+    onWindowVisibility: IPC.APP_WINDOW_VISIBILITY,
+    onDownloadEnded: IPC.APP_DOWNLOAD_ENDED,
+
+    onInstallLog: IPC.INSTALL_LOG,
+    onInstallProgress: IPC.INSTALL_PROGRESS,
+    onInstallDone: IPC.INSTALL_DONE,
+    onInstallError: IPC.INSTALL_ERROR,
+    onInstallCancelled: IPC.INSTALL_CANCELLED,
+
+    onShellAutoUpdate: IPC.SHELL_UPDATE_STATUS,
+    onUpdateStatus: IPC.UI_UPDATE_STATUS,
+  },
+} as const satisfies Members
+
+/** The same for the pane of the in-app browser. */
+export const VEKKOTRON_BROWSER = {
+  asks: {
+    ready: IPC.BROWSER_READY,
+    show: IPC.BROWSER_SHOW,
+    hide: IPC.BROWSER_HIDE,
+    setBounds: IPC.BROWSER_SET_BOUNDS,
+    open: IPC.BROWSER_OPEN,
+    activateTab: IPC.BROWSER_ACTIVATE_TAB,
+    takeOver: IPC.BROWSER_TAKE_OVER,
+    handBack: IPC.BROWSER_HAND_BACK,
+    answerLogin: IPC.BROWSER_ANSWER_LOGIN,
+    answerDialog: IPC.BROWSER_ANSWER_DIALOG,
+    answerDownload: IPC.BROWSER_ANSWER_DOWNLOAD,
+    clearData: IPC.BROWSER_CLEAR_DATA,
+  },
+  hears: {
+    onState: IPC.BROWSER_STATE,
+  },
+} as const satisfies Members
+
+/** The functions that the page gets for such a table. */
+export type Offered<Table extends Members> = {
+  readonly [Name in keyof Table['asks']]: Ask<Table['asks'][Name]>
+} & {
+  readonly [Name in keyof Table['hears']]: Listen<Table['hears'][Name]>
+}
+
 /** The pane of the in-app browser. Missing where the shell cannot embed views. */
-export interface VekkotronBrowser {
-  readonly ready: Ask<'browser:ready'>
-  readonly show: Ask<'browser:show'>
-  readonly hide: Ask<'browser:hide'>
-  readonly setBounds: Ask<'browser:set-bounds'>
-  readonly open: Ask<'browser:open'>
+export interface VekkotronBrowser extends Offered<typeof VEKKOTRON_BROWSER> {
   readonly back: (sessionId: string) => Promise<void>
   readonly forward: (sessionId: string) => Promise<void>
   readonly reload: (sessionId: string) => Promise<void>
-  readonly activateTab: Ask<'browser:activate-tab'>
-  readonly takeOver: Ask<'browser:take-over'>
-  readonly handBack: Ask<'browser:hand-back'>
-  readonly answerLogin: Ask<'browser:answer-login'>
-  readonly answerDialog: Ask<'browser:answer-dialog'>
-  readonly answerDownload: Ask<'browser:answer-download'>
-  readonly clearData: Ask<'browser:clear-data'>
-  readonly onState: Listen<'browser:state'>
 }
 
 /**
  * `window.vekkotron`: all that the page has of the desktop. It is built anew at every load, before
  * the page's first script. A page that can outlive its shell tests for a member before it calls it.
  */
-export interface VekkotronBridge {
+export interface VekkotronBridge extends Offered<typeof VEKKOTRON> {
   readonly serverPort: number | null
   readonly codeControlPlaneOrigin: string | null
   readonly codeModeAvailable: boolean
   readonly consoleOrigin: string
   readonly identityOrigin: string
+  readonly accountSession: RendererAccountSession
   readonly supportsDocumentPreview: boolean
   readonly supportsInAppBrowser: boolean
   readonly browser?: VekkotronBrowser
-  readonly onBrowserRegistered: Listen<'browser:registered'>
 
-  readonly checkInstall: Ask<'install:check'>
-  readonly startInstall: Ask<'install:start'>
-  readonly cancelInstall: Ask<'install:cancel'>
-  readonly serverInfo: Ask<'server:get-info'>
-  readonly serverStart: Ask<'server:start'>
-  readonly serverStop: Ask<'server:stop'>
-  readonly serverToggle: Ask<'server:toggle'>
-  readonly serverDiagnostics: Ask<'server:get-diagnostics'>
-
-  readonly oauthConnect: Ask<'oauth:connect'>
-  readonly oauthCancel: Ask<'oauth:cancel'>
-  readonly keychainRevoke: Ask<'keychain:revoke'>
-  readonly setConnectionAccessMode: Ask<'connections:set-access-mode'>
-  readonly customMcpConnect: Ask<'connections:custom-mcp-connect'>
-  readonly customMcpTools: Ask<'connections:custom-mcp-tools'>
-  readonly customMcpSetTools: Ask<'connections:custom-mcp-set-tools'>
-  readonly customMcpReconnect: Ask<'connections:custom-mcp-reconnect'>
-  readonly customMcpDisconnect: Ask<'connections:custom-mcp-disconnect'>
-  readonly customMcpAvailable: Ask<'connections:custom-mcp-available'>
-  readonly customMcpSummary: Ask<'connections:custom-mcp-summary'>
-  readonly notionSearchPages: Ask<'notion:search-pages'>
-  readonly notionFetchPage: Ask<'notion:fetch-page'>
-  readonly publishWithApproval: Ask<'publish:with-approval'>
-  readonly onOAuthRefreshError: Listen<'oauth:refresh-error'>
-  readonly oauthPickDriveFiles: Ask<'oauth:pick-drive-files'>
-  readonly oauthCancelPicker: Ask<'oauth:cancel-picker'>
-
-  readonly verdileLogin: Ask<'verdile:login'>
-  readonly verdileSignup: Ask<'verdile:signup'>
-  readonly verdileRefresh: Ask<'verdile:refresh'>
-  readonly verdileFinalize: Ask<'verdile:finalize'>
   /** A member of its own, so that a page can tell whether this shell keeps the person's choice. */
   readonly verdileFinalizeChosen: (organizationId: string) => ReturnType<Ask<'verdile:finalize'>>
-  readonly verdileGetCachedToken: Ask<'verdile:get-cached-token'>
-  readonly verdileSetUserKey: Ask<'verdile:set-user-key'>
-  readonly verdileListOrgs: Ask<'verdile:list-orgs'>
-  readonly verdileSwitchOrg: Ask<'verdile:switch-org'>
-  readonly verdileBrandImages: Ask<'verdile:brand-images'>
-  readonly verdileOrgIconUris: Ask<'verdile:org-icon-uris'>
-  readonly onVerdileAuthChanged: Listen<'verdile:auth-changed'>
-  readonly onVerdileCredentialChanged: Listen<'verdile:credential-changed'>
-
-  readonly openPath: Ask<'shell:open-path'>
-  readonly showItemInFolder: Ask<'shell:show-item-in-folder'>
-  readonly pickCodeFolder: Ask<'code:pick-folder'>
-  readonly detectClaudeCode: Ask<'coding:detect-cli'>
-  readonly startCodingTerminal: Ask<'coding:terminal-start'>
-  readonly sendCodingTerminalInput: Ask<'coding:terminal-input'>
-  readonly resizeCodingTerminal: Ask<'coding:terminal-resize'>
-  readonly isCodingTerminalRunning: Ask<'coding:terminal-is-running'>
-  readonly killCodingTerminal: Ask<'coding:terminal-kill'>
-  readonly removeCodingTask: Ask<'coding:remove-task'>
-  readonly onCodingTerminalData: Listen<'coding:terminal-data'>
-  readonly onCodingTerminalExit: Listen<'coding:terminal-exit'>
-  readonly onWindowVisibility: Listen<'app:window-visibility'>
-  readonly onDownloadEnded: Listen<'app:download-ended'>
-
-  readonly onInstallLog: Listen<'install:log'>
-  readonly onInstallProgress: Listen<'install:progress'>
-  readonly onInstallDone: Listen<'install:done'>
-  readonly onInstallError: Listen<'install:error'>
-  readonly onInstallCancelled: Listen<'install:cancelled'>
-
-  readonly getAccessToken: Ask<'auth:get-access-token'>
-  readonly logout: Ask<'auth:logout'>
-  readonly accountOwnershipPending: Ask<'account:ownership-pending'>
-  readonly accountSession: RendererAccountSession
   readonly decideAccountOwnership: (
     accountId: string,
     keepExisting: boolean,
   ) => ReturnType<Ask<'account:ownership-decide'>>
-
-  readonly getUsageEventsPref: Ask<'usage-events:get'>
-  readonly setUsageEventsPref: Ask<'usage-events:set'>
-  readonly readSettings: Ask<'settings:read'>
-  readonly saveSettings: Ask<'settings:save'>
-  readonly checkConfigured: Ask<'settings:check-configured'>
-  readonly validateProvider: Ask<'settings:validate'>
-  readonly restartServer: Ask<'server:restart'>
-
-  readonly checkForUpdate: Ask<'ui:update-check'>
-  readonly applyUpdate: Ask<'ui:update-apply'>
-  readonly getShellUpdate: Ask<'ui:shell-update-get'>
-  readonly getShellAutoUpdate: Ask<'shell:update-get'>
-  readonly checkShellAutoUpdate: Ask<'shell:update-check'>
-  readonly downloadShellAutoUpdate: Ask<'shell:update-download'>
-  readonly installShellAutoUpdate: Ask<'shell:update-install'>
-  readonly onShellAutoUpdate: Listen<'shell:update-status'>
-  readonly onUpdateStatus: Listen<'ui:update-status'>
-  readonly drainUpdateJournal: Ask<'update:journal-drain'>
-  readonly ackUpdateJournal: Ask<'update:journal-ack'>
-  readonly setScheduleKeepAwake: Ask<'schedules:keep-awake'>
-
-  readonly awaitBootReady: Ask<'boot:await-ready'>
   readonly getPlatform: () => string
-  readonly getUIVersion: Ask<'app:ui-version'>
-  readonly openExternal: Ask<'app:open-external'>
   /** The path of a picked or dropped file; empty where it has none. */
   readonly getPathForFile: (file: unknown) => string
 }

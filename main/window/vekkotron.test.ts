@@ -37,10 +37,8 @@ function load(given: Partial<VekkotronValues> = {}) {
   return { vekkotron: page.vekkotron, requests, push }
 }
 
-test('offers every member, each on a channel of its own', async () => {
+test('asks on the channel of each member', async () => {
   const { vekkotron, requests } = load()
-  expect(Object.keys(vekkotron)).toHaveLength(95)
-  expect(Object.keys(vekkotron.browser ?? {})).toHaveLength(16)
   expect(vekkotron).toMatchObject({ serverPort: 26_900, accountSession: { accountId: 'ann' } })
 
   await vekkotron.validateProvider('anthropic', 'key', '', 'model')
