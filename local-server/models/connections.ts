@@ -1,42 +1,21 @@
+import { MODEL_PROVIDERS, PROVIDER_IDS } from '../../shared/model-providers'
+import type { ProviderId } from '../../shared/model-providers'
 import type { HostedCredential } from '../store/hosted-credential'
 import type { Settings } from '../store/settings'
-
-/** The provider types, spelt as the settings spell them, in the order in which they are offered. */
-export const PROVIDERS = [
-  'quorl_cloud',
-  'anthropic',
-  'openai',
-  'gemini',
-  'openai_compatible',
-] as const
-export type ProviderType = (typeof PROVIDERS)[number]
+import { providerAt } from '../store/shared-key'
 
 /** Where a model is asked, and with what key. */
 export interface Connection {
-  readonly type: ProviderType
+  readonly type: ProviderId
   readonly label: string
   readonly protocol: 'messages' | 'chat-completions'
   readonly baseUrl: string
   readonly key: string
 }
 
-const LABELS: Readonly<Record<ProviderType, string>> = {
-  quorl_cloud: 'Verdile',
-  anthropic: 'Anthropic',
-  openai: 'OpenAI',
-  gemini: 'Gemini',
-  openai_compatible: 'OpenAI-compatible',
-}
-
-/** The first run keeps these as addresses, like any model server. */
-const LABEL_OF_HOST = new Map([
-  ['api.openai.com', LABELS.openai],
-  ['generativelanguage.googleapis.com', LABELS.gemini],
-])
-
 /** Who answers, in a sentence for people. */
 export const whoIs = ({ label }: Connection) =>
-  label === LABELS.openai_compatible ? 'Your model server' : label
+  label === MODEL_PROVIDERS.openai_compatible.label ? 'Your model server' : label
 
 /** People leave the protocol out, as in a browser. Servers nearby seldom have a certificate. */
 export const withScheme = (address: string) =>
@@ -46,30 +25,15 @@ export const withScheme = (address: string) =>
 
 /** The connection that the settings describe, whether or not it holds all that it needs. */
 export function connectionOf(
-  type: ProviderType,
+  type: ProviderId,
   settings: Settings,
   hosted: HostedCredential,
 ): Connection {
-  const at = (baseUrl: string, key: string): Connection => ({
-    type,
-    label: LABEL_OF_HOST.get(URL.parse(baseUrl)?.hostname ?? '') ?? LABELS[type],
-    protocol: type === 'anthropic' ? 'messages' : 'chat-completions',
-    baseUrl,
-    key,
-  })
-  const { value } = settings
-  switch (type) {
-    case 'quorl_cloud':
-      return at(value('quorl_url'), hosted.value() || value('quorl_api_key'))
-    case 'anthropic':
-      return at(value('anthropic_base_url'), value('anthropic_api_key'))
-    case 'openai':
-      return at(value('openai_public_base_url'), value('openai_api_key'))
-    case 'gemini':
-      return at(value('gemini_base_url'), value('gemini_api_key'))
-    case 'openai_compatible':
-      return at(withScheme(value('openai_base_url')), value('openai_compatible_api_key'))
-  }
+  const { protocol, addressSetting, keySetting } = MODEL_PROVIDERS[type]
+  const baseUrl = withScheme(settings.value(addressSetting))
+  const { label } = MODEL_PROVIDERS[providerAt(baseUrl) ?? type]
+  const held = type === 'quorl_cloud' ? hosted.value() : ''
+  return { type, label, protocol, baseUrl, key: held || settings.value(keySetting) }
 }
 
 /** A model server on the person's own machine needs an address and no key; all others need both. */
@@ -79,17 +43,6 @@ export const isUsable = ({ type, baseUrl, key }: Connection) =>
 /** The hosted service's stand-in signs people in, and has no models of its own. */
 export const isPractice = ({ type, baseUrl }: Connection) =>
   type === 'quorl_cloud' && URL.parse(baseUrl)?.hostname === '127.0.0.1'
-
-/** Who makes a model, for those that say it in their names. */
-const MAKERS = [
-  [/^claude/, 'anthropic'],
-  [/^(gpt|o\d|chatgpt|codex)/, 'openai'],
-  [/^gemini/, 'gemini'],
-  [/^verdile/, 'quorl_cloud'],
-] as const satisfies readonly (readonly [RegExp, ProviderType])[]
-
-/** These serve models of several makers. */
-const GATEWAYS: readonly string[] = ['quorl_cloud', 'openai_compatible']
 
 /**
  * The connection for a task: of the provider that the person chose, unless the picked model is
@@ -101,10 +54,11 @@ export function findConnection(
   model: string | null = null,
 ): Connection | null {
   const chosen = settings.value('planning_provider')
-  const maker = MAKERS.find(([names]) => names.test(model ?? ''))?.[1]
-  const first = GATEWAYS.includes(chosen) ? chosen : (maker ?? chosen)
+  const maker = PROVIDER_IDS.find((id) => MODEL_PROVIDERS[id].makes?.test(model ?? ''))
+  const isGateway = PROVIDER_IDS.some((id) => id === chosen && MODEL_PROVIDERS[id].isGateway)
+  const first = isGateway ? chosen : (maker ?? chosen)
   const rank = (type: string) => (type === first ? 0 : type === chosen ? 1 : 2)
-  const order = [...PROVIDERS].sort((a, b) => rank(a) - rank(b))
+  const order = [...PROVIDER_IDS].sort((a, b) => rank(a) - rank(b))
   const usable = order.map((type) => connectionOf(type, settings, hosted)).filter(isUsable)
   // Practice ends where there is a model, and the account stays.
   return usable.find((connection) => !isPractice(connection)) ?? usable[0] ?? null

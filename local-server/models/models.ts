@@ -1,33 +1,26 @@
 import { isRecord } from '../../shared/json'
+import { MODEL_PROVIDERS, PROVIDER_IDS, providerTypeOf } from '../../shared/model-providers'
+import type { ProviderId } from '../../shared/model-providers'
 import { list, text } from '../../node/http/calls'
 import type { HostedCredential } from '../store/hosted-credential'
 import type { Settings } from '../store/settings'
 import { apiUrl, completionsHeaders } from './chat-completions-api'
-import type { Connection, ProviderType } from './connections'
-import { connectionOf, findConnection, isPractice, isUsable, PROVIDERS } from './connections'
+import type { Connection } from './connections'
+import { connectionOf, findConnection, isPractice, isUsable } from './connections'
 import { messagesHeaders, messagesUrl } from './messages-api'
 
 /** Answers in half the time, and in half the words. With the other one there are two to compare. */
 export const BRIEF_MODEL = 'verdile_kai'
 
-/** Offered while the provider itself was not asked yet, or does not tell. */
-const KNOWN_MODELS: Readonly<Record<ProviderType, readonly string[]>> = {
-  quorl_cloud: ['verdile_ruv', BRIEF_MODEL],
-  anthropic: ['claude-sonnet-4-6', 'claude-opus-4-6', 'claude-haiku-4-5'],
-  openai: ['gpt-5.5', 'gpt-5.5-mini'],
-  gemini: ['gemini-2.5-pro', 'gemini-2.5-flash'],
-  openai_compatible: [],
-}
-
 export const isHostedModel = (model: string | null) =>
-  KNOWN_MODELS.quorl_cloud.includes(model ?? '')
+  MODEL_PROVIDERS.quorl_cloud.models.includes(model ?? '')
 
 const LIST_TIMEOUT_MS = 4000
 const NOT_FOR_CHAT = /embed|whisper|tts|audio|realtime|moderation|dall-e|image|transcribe|davinci/i
 
 /** For people who picked none. A model server of their own is asked what it has. */
 export async function defaultModel(connection: Connection): Promise<string> {
-  const [known] = KNOWN_MODELS[connection.type]
+  const [known] = MODEL_PROVIDERS[connection.type].models
   return known ?? (await listModels(connection).catch(() => []))[0] ?? ''
 }
 
@@ -54,7 +47,7 @@ export async function connectionWith(
   hosted: HostedCredential,
 ): Promise<Connection | null> {
   const usual = findConnection(settings, hosted, model)
-  const others = PROVIDERS.map((type) => connectionOf(type, settings, hosted)).filter(
+  const others = PROVIDER_IDS.map((type) => connectionOf(type, settings, hosted)).filter(
     (connection) =>
       isUsable(connection) && !isPractice(connection) && connection.type !== usual?.type,
   )
@@ -67,7 +60,7 @@ export async function connectionWith(
 
 export interface ModelCatalogue {
   /** Answers at once, but for the providers that are to be asked anew: the app's start waits here. */
-  readonly read: (isStale: (type: ProviderType) => boolean) => Promise<object>
+  readonly read: (isStale: (type: ProviderId) => boolean) => Promise<object>
 }
 
 export function openModelCatalogue(settings: Settings, hosted: HostedCredential): ModelCatalogue {
@@ -85,14 +78,14 @@ export function openModelCatalogue(settings: Settings, hosted: HostedCredential)
   return {
     async read(isStale) {
       const lists = await Promise.all(
-        PROVIDERS.map(async (type) => {
+        PROVIDER_IDS.map(async (type) => {
           const told = await toldBy(connectionOf(type, settings, hosted), isStale(type))
-          const models = told.length > 0 ? told : KNOWN_MODELS[type]
+          const models = told.length > 0 ? told : MODEL_PROVIDERS[type].models
           return { type, isLive: told.length > 0, models }
         }),
       )
       const byType = <T>(pick: (list: (typeof lists)[number]) => T) =>
-        Object.fromEntries(lists.map((list) => [list.type.replaceAll('_', '-'), pick(list)]))
+        Object.fromEntries(lists.map((list) => [providerTypeOf(list.type), pick(list)]))
       const isLive = lists.some((list) => list.type === 'quorl_cloud' && list.isLive)
       return {
         recommendedModels: byType(({ models }) => models),

@@ -1,7 +1,8 @@
 import { isRecord } from '../../shared/json'
 import type { JsonRecord } from '../../shared/json'
+import { MODEL_PROVIDERS, PROVIDER_IDS, providerTypeOf } from '../../shared/model-providers'
 import { list, text } from '../../node/http/calls'
-import { findConnection, connectionOf, PROVIDERS, withScheme } from '../models/connections'
+import { findConnection, connectionOf, withScheme } from '../models/connections'
 import type { Connection } from '../models/connections'
 import { openModelCatalogue } from '../models/models'
 import { probe } from '../models/probe'
@@ -61,7 +62,9 @@ export const settingsRoutes = (stores: Stores) => {
     }),
     route('GET /settings/reveal-key/{name}', ({ params: { name = '' }, fromWindow }) => {
       if (!fromWindow) return refuse(403, 'Keys are shown in the app’s own window only.')
-      const type = PROVIDERS.find((known) => known.replace('_cloud', '') === plain(name))
+      const type = PROVIDER_IDS.find(
+        (known) => MODEL_PROVIDERS[known].keySetting === `${plain(name)}_api_key`,
+      )
       return type
         ? json({ value: connectionOf(type, settings, hosted).key })
         : refuse(404, `There is no provider named ${name}.`)
@@ -99,7 +102,7 @@ function faultOf(values: JsonRecord): readonly [status: number, detail: string] 
     if (!isKnownSetting(key)) return [422, `There is no setting named ${key}.`]
     if (value === undefined || value === null) return [400, `The value of ${key} is missing.`]
     const isRole = ROLE_PROVIDERS.some((role) => role === key)
-    if (isRole && value !== '' && !PROVIDERS.some((type) => type === value)) {
+    if (isRole && value !== '' && !PROVIDER_IDS.some((type) => type === value)) {
       return [422, `There is no provider named ${text(value)}.`]
     }
     if (LIMITS.includes(key) && !Number.isInteger(Number(value))) {
@@ -114,7 +117,7 @@ async function testProviders({ settings, hosted }: Stores, providers: unknown) {
   const entries = Array.isArray(providers) ? list(providers).filter(isRecord) : storedEntries()
   const results = await Promise.all(
     entries.map(async (entry) => {
-      const type = PROVIDERS.find((known) => known === plain(text(entry.type)))
+      const type = PROVIDER_IDS.find((known) => known === plain(text(entry.type)))
       if (!type) return []
       const stored = connectionOf(type, settings, hosted)
       const typed = text(entry.apiKey)
@@ -143,7 +146,7 @@ async function testProviders({ settings, hosted }: Stores, providers: unknown) {
   return answer
 
   function storedEntries(): readonly JsonRecord[] {
-    const types = PROVIDERS.filter((type) => connectionOf(type, settings, hosted).key !== '')
-    return types.map((type) => ({ type: type.replaceAll('_', '-') }))
+    const types = PROVIDER_IDS.filter((type) => connectionOf(type, settings, hosted).key !== '')
+    return types.map((type) => ({ type: providerTypeOf(type) }))
   }
 }

@@ -1,8 +1,17 @@
+import { MODEL_PROVIDERS, PROVIDER_IDS } from '../../shared/model-providers'
+import type { ProviderId } from '../../shared/model-providers'
+
+const hostOf = (address: string) => URL.parse(address)?.hostname ?? ''
+
+const PROVIDER_OF_HOST: ReadonlyMap<string, ProviderId> = new Map(
+  PROVIDER_IDS.flatMap((id) => {
+    const { protocol, address } = MODEL_PROVIDERS[id]
+    return protocol === 'messages' || address === '' ? [] : [[hostOf(address), id]]
+  }),
+)
+
 /** The first run keeps well-known providers as addresses, like any model server. */
-const TYPE_OF_HOST = new Map([
-  ['api.openai.com', 'openai'],
-  ['generativelanguage.googleapis.com', 'gemini'],
-])
+export const providerAt = (address: string) => PROVIDER_OF_HOST.get(hostOf(address))
 
 type Values = Readonly<Record<string, string>>
 
@@ -13,11 +22,11 @@ type Values = Readonly<Record<string, string>>
 export function sortKeys(values: Values): Values {
   const { openai_base_url: address, openai_api_key: key, ...others } = values
   if (!address || key === undefined) return values
-  const type = TYPE_OF_HOST.get(URL.parse(address)?.hostname ?? '')
-  if (!type) return { ...others, openai_base_url: address, openai_compatible_api_key: key }
+  const provider = providerAt(address)
+  if (!provider) return { ...others, openai_base_url: address, openai_compatible_api_key: key }
   const named = Object.entries(others).map(([name, value]) => [
     name,
-    name.endsWith('_provider') && value === 'openai_compatible' ? type : value,
+    name.endsWith('_provider') && value === 'openai_compatible' ? provider : value,
   ])
-  return { ...Object.fromEntries(named), [`${type}_api_key`]: key }
+  return { ...Object.fromEntries(named), [MODEL_PROVIDERS[provider].keySetting]: key }
 }

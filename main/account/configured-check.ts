@@ -1,5 +1,6 @@
 import { diagnostic } from '../../shared/diagnostics'
 import type { ConfiguredCheck } from '../../shared/ipc-records'
+import { MODEL_PROVIDERS, PROVIDER_IDS, type ProviderId } from '../../shared/model-providers'
 import { isSignOutRoutingActive } from './hosted/sign-out-routing'
 import { getRefreshToken } from './token-store'
 import { ensureSidecarOnCurrentAccountRoot } from '../server/server-accounts'
@@ -10,14 +11,14 @@ import { homeSettings } from '../home/home-settings'
 const NOT_CONFIGURED: ConfiguredCheck = { configured: false, provider: '' }
 const HEALTH_TIMEOUT_MS = 3000
 
-const HOSTED = 'quorl_cloud'
+const HOSTED = 'quorl_cloud' satisfies ProviderId
 
 /** Which kept key speaks for which provider, the hosted one first. */
-const KEYS = [
-  ['VEKKO_QUORL_API_KEY', HOSTED],
-  ['VEKKO_ANTHROPIC_API_KEY', 'anthropic'],
-  ['VEKKO_OPENAI_API_KEY', 'openai'],
-] as const
+const KEYS = PROVIDER_IDS.flatMap((provider) => {
+  const { variables, keySetting } = MODEL_PROVIDERS[provider]
+  const kept = Object.entries(variables).filter(([, setting]) => setting === keySetting)
+  return kept.map(([key]) => ({ key, provider }))
+})
 
 /** Whether a task could be given now: the server's word, or the kept keys while it cannot say. */
 export async function checkConfigured(): Promise<ConfiguredCheck> {
@@ -27,7 +28,7 @@ export async function checkConfigured(): Promise<ConfiguredCheck> {
   const told = await serverConfigured()
   if (told) return awaitsCredential(told) ? { ...told, configured: true } : told
   const kept = homeSettings()
-  const provider = KEYS.find(([key]) => kept.get(key))?.[1]
+  const provider = KEYS.find(({ key }) => kept.get(key))?.provider
   if (provider) return { configured: true, provider }
   // Who is signed in belongs to their tasks, where they learn what keeps the server from running.
   return getRefreshToken() === null ? NOT_CONFIGURED : { configured: true, provider: HOSTED }

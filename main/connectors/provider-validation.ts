@@ -1,4 +1,5 @@
 import type { ProviderValidation } from '../../shared/ipc-records'
+import { MODEL_PROVIDERS } from '../../shared/model-providers'
 import {
   isQuorlHost,
   QUORL_API_HOST,
@@ -16,8 +17,8 @@ import { classifyOpenAICompatibleResult, refusal } from './provider-error'
  * Asks a provider whether a key works, with the smallest possible message. The local server has the
  * same rules for the web build: the two must agree.
  */
-const ANTHROPIC_API = process.env.BRISEL_ANTHROPIC_URL || 'https://api.anthropic.com'
-const OPENAI_API = process.env.BRISEL_OPENAI_URL || 'https://api.openai.com/v1'
+const ANTHROPIC_API = process.env.BRISEL_ANTHROPIC_URL || MODEL_PROVIDERS.anthropic.address
+const OPENAI_API = process.env.BRISEL_OPENAI_URL || MODEL_PROVIDERS.openai.address
 /** The hosted service's first API domain, where the gateway has another path. */
 const LEGACY_API_DOMAIN = process.env.QUORL_LEGACY_API_DOMAIN ?? ''
 

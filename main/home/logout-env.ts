@@ -1,7 +1,7 @@
 import { removeSetAside, updateFileAtomic } from '../../node/write-file-atomic'
 import { CREDENTIAL_ENV_KEYS } from './credential-env-keys'
 
-export const LOGOUT_ENV_KEYS: readonly string[] = CREDENTIAL_ENV_KEYS
+export const LOGOUT_ENV_KEYS = CREDENTIAL_ENV_KEYS
 
 /** Takes the credentials out of a dotenv and out of this process, which hands its own on. */
 export async function scrubEnvCredentials(

@@ -86,13 +86,12 @@ function holdsEntries(folder: string): boolean {
 
 /** A dotenv alone proves nothing: flags stand there on every install. */
 function envHoldsCredential(path: string): boolean {
-  const keys: readonly string[] = CREDENTIAL_ENV_KEYS
   try {
     return readFileSync(path, 'utf8')
       .split('\n')
       .some((line) => {
         const [key = '', ...value] = line.split('=')
-        return keys.includes(key.trim()) && value.join('=').trim() !== ''
+        return CREDENTIAL_ENV_KEYS.includes(key.trim()) && value.join('=').trim() !== ''
       })
   } catch {
     return false

@@ -4,29 +4,13 @@
  */
 import { pause } from './pause'
 import { diagnostic } from '../../shared/diagnostics'
+import { ENV_MODEL_KEYS, ENV_SETTING_KEYS } from '../../shared/env-settings'
 import { quorlServesOpenAiCompatible } from '../../shared/hosted/quorl-endpoint'
 import { host } from '../platform/host'
 import { BASE, fetchFromServer } from './local-server'
 
 const SCOPE = 'renderer.lib.syncSettings'
 
-/** Providers and their keys, by the server's names. */
-export const ENV_SETTING_KEYS: ReadonlyMap<string, string> = new Map([
-  ['VEKKO_ANTHROPIC_API_KEY', 'anthropic_api_key'],
-  ['VEKKO_OPENAI_API_KEY', 'openai_api_key'],
-  ['VEKKO_OPENAI_BASE_URL', 'openai_base_url'],
-  ['VEKKO_QUORL_API_KEY', 'quorl_api_key'],
-  ['VEKKO_QUORL_URL', 'quorl_url'],
-  ['VEKKO_PLANNING_PROVIDER', 'planning_provider'],
-  ['VEKKO_CODING_PROVIDER', 'coding_provider'],
-  ['VEKKO_ROUTER_PROVIDER', 'router_provider'],
-])
-
-export const ENV_MODEL_KEYS: ReadonlyMap<string, string> = new Map([
-  ['VEKKO_PLANNING_MODEL', 'planning_model'],
-  ['VEKKO_CODING_MODEL', 'coding_model'],
-  ['VEKKO_IMAGE_MODEL', 'image_model'],
-])
 type Lines = readonly string[]
 
 function readLines(lines: Lines): readonly (readonly [key: string, value: string])[] {

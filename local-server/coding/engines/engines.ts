@@ -1,8 +1,9 @@
 import { SOURCE_LOCALE } from '../../../shared/i18n/locales'
 import type { SupportedLocale } from '../../../shared/i18n/locales'
+import { PROVIDER_IDS } from '../../../shared/model-providers'
 import { speakerOf } from '../../speak'
 import { hasModel } from '../../choose-agent'
-import { connectionOf, isPractice, isUsable, PROVIDERS } from '../../models/connections'
+import { connectionOf, isPractice, isUsable } from '../../models/connections'
 import { connectionWith, defaultModel, knownModels } from '../../models/models'
 import type { Stores } from '../../stores'
 import type { Session } from '../../workbench/records'
@@ -63,7 +64,7 @@ export function openEngines(stores: Stores, { speed, skillsFor }: EngineSetting)
   }
 
   async function ownModels(): Promise<readonly string[]> {
-    const usable = PROVIDERS.map((type) => connectionOf(type, settings, hosted)).filter(
+    const usable = PROVIDER_IDS.map((type) => connectionOf(type, settings, hosted)).filter(
       (connection) => isUsable(connection) && !isPractice(connection),
     )
     const lists = usable.map(async (connection) => {

@@ -1,17 +1,15 @@
 import { isRecord, type JsonRecord } from '../../../shared/json'
 import { isQuorlBaseUrl } from '../../../shared/hosted/quorl-endpoint'
+import { providerVariables } from '../../../shared/model-providers'
 
 /** What a sign-in changes of an account's settings. Never a credential: those are handed over. */
 
+/** These lead to a model server of the person's own. */
+const KEPT_KEYS = ['VEKKO_OPENAI_API_KEY', 'VEKKO_OPENAI_BASE_URL']
 /** Keys that older sign-ins, or a provider before this one, left behind. */
-const REPLACED_KEYS = [
-  'VEKKO_QUORL_ENABLED',
-  'VEKKO_QUORL_URL',
-  'VEKKO_QUORL_API_KEY',
-  'VEKKO_ANTHROPIC_API_KEY',
-  'VEKKO_OPENAI_API_KEY_CUSTOM',
-  'VEKKO_GEMINI_API_KEY',
-]
+const QUORL_KEYS = providerVariables()
+  .map(([name]) => name)
+  .filter((name) => !KEPT_KEYS.includes(name))
 const PROVIDER_KEYS = ['VEKKO_PLANNING_PROVIDER', 'VEKKO_CODING_PROVIDER']
 
 function valueIn(env: string, key: string): string {
@@ -31,7 +29,7 @@ export function runsOwnEndpoint(env: string, quorlHost: string): boolean {
 
 export function buildQuorlEnvContent(env: string, host: string): string {
   const keepsProvider = runsOwnEndpoint(env, host)
-  const replaced = keepsProvider ? REPLACED_KEYS : [...REPLACED_KEYS, ...PROVIDER_KEYS]
+  const replaced = keepsProvider ? QUORL_KEYS : [...QUORL_KEYS, ...PROVIDER_KEYS]
   const kept = env
     .split('\n')
     .filter((line) => line !== '' && !replaced.some((key) => line.startsWith(`${key}=`)))

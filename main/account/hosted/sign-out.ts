@@ -2,6 +2,7 @@ import { existsSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { diagnostic } from '../../../shared/diagnostics'
 import { isRecord } from '../../../shared/json'
+import { PROVIDER_ACCESS_SETTINGS } from '../../../shared/model-providers'
 import { SERVER_START_CAP_MS } from '../../../shared/server-status'
 import { endsWithin, registerQuitFlush } from '../../system/quit-flush'
 import { cancelCurrentOAuth } from '../../connectors/oauth/oauth-service'
@@ -41,14 +42,8 @@ import { beginSignOutRouting, endSignOutRouting } from './sign-out-routing'
 const SERVER_TIMEOUT_MS = 5000
 
 /** For servers that are too old to clear themselves, and cannot say what they hold. */
-const CREDENTIAL_SETTINGS = [
-  'quorl_api_key',
-  'anthropic_api_key',
-  'openai_api_key',
-  'gemini_api_key',
-  'openai_compatible_api_key',
-  'quorl_url',
-  'openai_base_url',
+const DB_CREDENTIAL_KEYS = [
+  ...PROVIDER_ACCESS_SETTINGS,
   'providers_json',
   'provider_status',
   'provider_status_details',
@@ -168,7 +163,7 @@ async function clearServerSettings(): Promise<void> {
     warn('logout_post_settings_logout_failed', error)
   }
   diagnostic('main.sign-out', 'INFO', 'logout_falling_back_to_individual_delete_requests')
-  const deletions = CREDENTIAL_SETTINGS.map((key) => ask('DELETE', key))
+  const deletions = DB_CREDENTIAL_KEYS.map((key) => ask('DELETE', key))
   await endsWithin(Promise.allSettled(deletions), SERVER_TIMEOUT_MS)
 }
 

@@ -1,4 +1,6 @@
 /** What models are called, who makes them, and in which order they stand. */
+import type { JsonRecord } from '../../../../shared/json'
+import type { ProviderType } from '../../../../shared/model-providers'
 import type { ModelCatalog } from './model-catalog'
 
 /** Sends each message to the model that the account has for it. */
@@ -127,14 +129,18 @@ export const MODEL_GROUPS = [
 export type ModelGroupKey = (typeof MODEL_GROUPS)[number]['key']
 
 /** Who serves a model can say more than its name. */
-const PROVIDER_GROUPS: ReadonlyMap<string, ModelGroupKey> = new Map([
-  ['anthropic', 'anthropic'],
-  ['openai', 'openai'],
-  ['gemini', 'google'],
-  ['fireworks', 'open-weight'],
-  ['moonshot', 'open-weight'],
-  ['meta', 'other'],
-])
+const PROVIDER_GROUPS = {
+  anthropic: 'anthropic',
+  openai: 'openai',
+  gemini: 'google',
+  fireworks: 'open-weight',
+  moonshot: 'open-weight',
+  meta: 'other',
+} as const satisfies Readonly<Record<OneMaker, ModelGroupKey>> & JsonRecord
+type OneMaker = Exclude<ProviderType, 'quorl-cloud' | 'openai-compatible'>
+const GROUP_OF_PROVIDER: ReadonlyMap<string, ModelGroupKey> = new Map(
+  Object.entries(PROVIDER_GROUPS),
+)
 
 interface GroupedRow {
   readonly value: string
@@ -151,7 +157,7 @@ export function modelGroupOf({
 }: GroupedRow): (typeof MODEL_GROUPS)[number] {
   const made = maker ?? modelMakerOf(value, label).key
   const isHouse = value === HOUSE_MODEL_ID || made === 'verdile'
-  const key = isHouse ? 'verdile' : PROVIDER_GROUPS.get(provider)
+  const key = isHouse ? 'verdile' : GROUP_OF_PROVIDER.get(provider)
   const isMakers = ({ makers }: { readonly makers: readonly string[] }) => makers.includes(made)
   const [, , , , , other] = MODEL_GROUPS
   return MODEL_GROUPS.find((group) => (key ? group.key === key : isMakers(group))) ?? other

@@ -6,15 +6,16 @@ import {
   quorlServesOpenAiCompatible,
 } from '../../../../shared/hosted/quorl-endpoint'
 import { HOSTED_PROVIDER } from '../../../../shared/hosted/hosted-provider'
+import { PROVIDER_TYPES, type ProviderType } from '../../../../shared/model-providers'
 import { HOSTED_API_URL } from '../../../lib/hosted/hosted-links'
 import { recordsOf, textOf } from '../records'
 import { LIMIT_SPECS } from '../settings/limits'
 import {
   JSON_VALUED_SETTINGS,
   PROVIDER_DEFAULTS,
-  PROVIDER_TYPES,
   PROVIDER_VALUED_SETTINGS,
   STORED_KEY,
+  apiKeySettingFor,
   settingOfServerKey,
   toUiProviderId,
   type ProviderEntry,
@@ -96,7 +97,7 @@ export function providerCatalog(settings: JsonRecord): readonly ProviderEntry[] 
     entries[0]
   return entries.map((entry) => ({
     ...entry,
-    apiKey: (KEYS_OF[entry.type] ?? []).some(has) ? STORED_KEY : entry.apiKey,
+    apiKey: isKeyStored(entry.type, has) ? STORED_KEY : entry.apiKey,
     isDefault: entry === standard,
   }))
 }
@@ -108,11 +109,8 @@ const readEntry = (entry: JsonRecord): ProviderEntry => ({
   isDefault: entry.isDefault === true,
 })
 
-/** The settings whose keys serve a provider. */
-const KEYS_OF: Readonly<Record<string, readonly string[]>> = {
-  anthropic: ['anthropicApiKey'],
-  openai: ['openaiApiKey'],
-  gemini: ['geminiApiKey', 'openaiApiKey'],
-  'openai-compatible': ['openaiCompatibleApiKey', 'openaiApiKey'],
-  'quorl-cloud': ['quorlApiKey'],
-}
+/** Whose key may still stand under OpenAI's name, where the first run puts it. */
+const SHARE_KEY: readonly string[] = ['gemini', 'openai-compatible'] satisfies ProviderType[]
+
+const isKeyStored = (type: string, has: (setting: string) => boolean): boolean =>
+  has(apiKeySettingFor(type) ?? '') || (SHARE_KEY.includes(type) && has('openaiApiKey'))

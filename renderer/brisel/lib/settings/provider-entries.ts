@@ -2,15 +2,14 @@
 import { isRecord, type JsonRecord } from '../../../../shared/json'
 import { endpointHost } from '../../../../shared/hosted/quorl-endpoint'
 import { HOSTED_PROVIDER } from '../../../../shared/hosted/hosted-provider'
+import { PROVIDER_TYPES, type ProviderType } from '../../../../shared/model-providers'
 import { HOSTED_API_URL } from '../../../lib/hosted/hosted-links'
 import { recordsOf, textOf } from '../records'
 import { roleProvider, type ModelRole } from './provider-roles'
 import {
-  PROVIDER_TYPES,
   STORED_KEY,
   apiKeySettingFor,
   type ProviderEntry,
-  type ProviderType,
   type SettingsPatch,
 } from './settings-model'
 

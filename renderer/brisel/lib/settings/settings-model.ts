@@ -3,6 +3,16 @@
  * lies between the two.
  */
 import type { JsonRecord } from '../../../../shared/json'
+import {
+  MODEL_PROVIDERS,
+  PROVIDER_IDS,
+  PROVIDER_TYPES,
+  ofEachProvider,
+  providerTypeOf,
+  type ProviderKeySetting,
+  type ProviderId,
+  type ProviderType,
+} from '../../../../shared/model-providers'
 import { recordsOf } from '../records'
 import type { ModelCatalog } from '../models/model-catalog'
 import { LIMIT_NAMES } from './limits'
@@ -71,7 +81,7 @@ export const SETTINGS_KEY_MAP = {
   harness: 'harness',
   coding_mode_enabled: 'codingModeEnabled',
   harness_claude_code_enabled: 'harnessClaudeCodeEnabled',
-} as const
+} as const satisfies Readonly<Record<ProviderKeySetting, `${string}ApiKey`>> & JsonRecord
 
 export type ServerSettingKey = keyof typeof SETTINGS_KEY_MAP
 export type SettingName = (typeof SETTINGS_KEY_MAP)[ServerSettingKey]
@@ -117,55 +127,30 @@ export const SERVER_KNOWN_ONLY_SETTINGS = settingNames(
   ...LIMIT_NAMES,
 )
 
-export const PROVIDER_TYPES = [
-  'quorl-cloud',
-  'anthropic',
-  'openai',
-  'gemini',
-  'openai-compatible',
-] as const
-export type ProviderType = (typeof PROVIDER_TYPES)[number]
-
-const ofEach = <Value>(value: Value): Readonly<Record<ProviderType, Value>> => ({
-  'quorl-cloud': value,
-  anthropic: value,
-  openai: value,
-  gemini: value,
-  'openai-compatible': value,
-})
-
 /** What the settings hold of providers before the server has told of any model. */
 export const PROVIDER_DEFAULTS = {
   providerTypes: PROVIDER_TYPES,
-  providerTypeLabels: {
-    'quorl-cloud': 'Verdile',
-    anthropic: 'Anthropic',
-    openai: 'OpenAI',
-    gemini: 'Gemini',
-    'openai-compatible': 'OpenAI-compatible',
-  },
-  recommendedModels: ofEach<readonly string[]>([]),
-  recommendedPair: ofEach<readonly string[]>(['', '', '']),
+  providerTypeLabels: ofEachProvider(({ label }) => label),
+  recommendedModels: ofEachProvider((): readonly string[] => []),
+  recommendedPair: ofEachProvider((): readonly string[] => ['', '', '']),
   imageModels: [] as readonly string[],
   imageModelDefault: '',
 } as const
 
+const TYPE_BY_ID = new Map<string, ProviderType>(PROVIDER_IDS.map((id) => [id, providerTypeOf(id)]))
+const ID_BY_TYPE = new Map<string, ProviderId>(PROVIDER_IDS.map((id) => [providerTypeOf(id), id]))
+
 /** The server writes some types with an underscore. */
 export const toUiProviderId = (type: string | null | undefined): string =>
-  type === 'openai_compatible' || type === 'quorl_cloud' ? type.replace('_', '-') : (type ?? '')
+  TYPE_BY_ID.get(type ?? '') ?? type ?? ''
 export const toServerProviderId = (type: string | null | undefined): string =>
-  type === 'openai-compatible' || type === 'quorl-cloud' ? type.replace('-', '_') : (type ?? '')
+  ID_BY_TYPE.get(type ?? '') ?? type ?? ''
 
-const API_KEY_SETTINGS: ReadonlyMap<string, SettingName> = new Map([
-  ['anthropic', 'anthropicApiKey'],
-  ['quorl-cloud', 'quorlApiKey'],
-  ['openai', 'openaiApiKey'],
-  ['gemini', 'geminiApiKey'],
-  ['openai-compatible', 'openaiCompatibleApiKey'],
-])
 /** @public for the settings */
-export const apiKeySettingFor = (type: string): SettingName | null =>
-  API_KEY_SETTINGS.get(type) ?? null
+export function apiKeySettingFor(type: string): SettingName | null {
+  const id = ID_BY_TYPE.get(type)
+  return id ? SETTINGS_KEY_MAP[MODEL_PROVIDERS[id].keySetting] : null
+}
 
 /** Stands for a key that is stored. The key itself never reaches the page. */
 export const STORED_KEY = '***'

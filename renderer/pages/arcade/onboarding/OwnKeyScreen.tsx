@@ -9,7 +9,9 @@ import { focusAtOnce } from './focus'
 import {
   canConnectOwn,
   CUSTOM_MODEL,
+  KEY_BEGINNINGS,
   PROVIDER_CHOICES,
+  PROVIDER_NAMES,
   PROVIDER_PRESETS,
   type ProviderChoice,
 } from './provider-choice'
@@ -74,7 +76,6 @@ interface ProviderFormProps extends OwnKeyScreenProps {
 
 function ProviderForm({ flow, state, focusOf }: ProviderFormProps) {
   const t = useTexts('setup')
-  const preset = PROVIDER_PRESETS[state.provider]
   const isCustom = state.provider === 'openai-compatible'
   const isReady = canConnectOwn(state)
   return (
@@ -104,12 +105,14 @@ function ProviderForm({ flow, state, focusOf }: ProviderFormProps) {
         </FormField>
       )}
       <ModelFields flow={flow} state={state} focusOf={focusOf} />
-      <FormField label={t(preset.keyLabel)} required={!isCustom}>
+      <FormField label={t(PROVIDER_PRESETS[state.provider].keyLabel)} required={!isCustom}>
         <Input
           {...focusOf('key')}
           type="password"
           autoComplete="off"
-          placeholder={preset.keyPlaceholder ?? t('onboarding.byok.customKeyPlaceholder')}
+          placeholder={
+            isCustom ? t('onboarding.byok.customKeyPlaceholder') : KEY_BEGINNINGS[state.provider]
+          }
           value={state.providerKey}
           onChange={(providerKey) => flow.change({ providerKey })}
         />
@@ -141,7 +144,7 @@ function ProviderButtons({ chosen, onChoose }: ProviderButtonsProps) {
             aria-pressed={choice === chosen}
             onClick={() => onChoose(choice)}
           >
-            {PROVIDER_PRESETS[choice].name ?? t('onboarding.byok.custom')}
+            {choice === 'openai-compatible' ? t('onboarding.byok.custom') : PROVIDER_NAMES[choice]}
           </button>
         ))}
       </div>

@@ -1,12 +1,11 @@
+import { HOSTED_PROVIDER } from '../../../../shared/hosted/hosted-provider'
+import { PROVIDER_TYPES, ofEachProvider } from '../../../../shared/model-providers'
 import { modelServerAddress } from '../../../../shared/typed-address'
 import type { PlainTextKey } from '../../../lib/i18n'
 
 /** The providers whose key a person may bring, in the order in which they are offered. */
-export const PROVIDER_CHOICES = ['anthropic', 'openai', 'gemini', 'openai-compatible'] as const
+export const PROVIDER_CHOICES = PROVIDER_TYPES.filter((type) => type !== HOSTED_PROVIDER)
 export type ProviderChoice = (typeof PROVIDER_CHOICES)[number]
-
-export const OPENAI_BASE_URL = 'https://api.openai.com/v1'
-export const GEMINI_OPENAI_BASE_URL = 'https://generativelanguage.googleapis.com/v1beta/openai/'
 
 /** Picked to type a model's id by hand. */
 export const CUSTOM_MODEL = '__custom__'
@@ -14,34 +13,28 @@ export const CUSTOM_MODEL = '__custom__'
 /** Servers of one's own often want no key, but the setting must not be empty. */
 const NO_KEY = 'not-needed'
 
-export interface ProviderPreset {
-  /** Nothing for the one whose name is a text of its own. */
-  readonly name?: string
+interface ProviderPreset {
   readonly keyLabel: PlainTextKey<'setup'>
-  readonly keyPlaceholder?: string
+  /** As what its key is tried and kept. */
+  readonly provider: 'anthropic' | 'openai-compatible'
 }
 
 export const PROVIDER_PRESETS: Readonly<Record<ProviderChoice, ProviderPreset>> = {
-  anthropic: {
-    name: 'Anthropic',
-    keyLabel: 'onboarding.byok.keyLabel.anthropic',
-    keyPlaceholder: 'sk-ant-…',
+  anthropic: { keyLabel: 'onboarding.byok.keyLabel.anthropic', provider: 'anthropic' },
+  openai: { keyLabel: 'onboarding.byok.keyLabel.openai', provider: 'openai-compatible' },
+  gemini: { keyLabel: 'onboarding.byok.keyLabel.gemini', provider: 'openai-compatible' },
+  'openai-compatible': {
+    keyLabel: 'onboarding.byok.keyLabel.custom',
+    provider: 'openai-compatible',
   },
-  openai: {
-    name: 'OpenAI',
-    keyLabel: 'onboarding.byok.keyLabel.openai',
-    keyPlaceholder: 'sk-…',
-  },
-  gemini: {
-    name: 'Gemini',
-    keyLabel: 'onboarding.byok.keyLabel.gemini',
-    keyPlaceholder: 'AIza…',
-  },
-  'openai-compatible': { keyLabel: 'onboarding.byok.keyLabel.custom' },
 }
 
+/** For all but the person's own server, which has texts in their place. */
+export const PROVIDER_NAMES = ofEachProvider(({ label }) => label)
+export const KEY_BEGINNINGS = ofEachProvider(({ keyPrefix }) => `${keyPrefix}…`)
+
 /** What a person has entered of a provider. */
-export interface ProviderEntry {
+export interface EnteredProvider {
   readonly provider: ProviderChoice
   readonly providerKey: string
   readonly baseUrl: string
@@ -51,35 +44,25 @@ export interface ProviderEntry {
 }
 
 /** Without a list to pick from, the typed model is the only one. */
-export const effectiveModel = ({ model, typedModel }: ProviderEntry): string =>
+export const effectiveModel = ({ model, typedModel }: EnteredProvider): string =>
   model === CUSTOM_MODEL ? typedModel.trim() : model
 
-export const effectiveKey = ({ provider, providerKey }: ProviderEntry): string =>
+export const effectiveKey = ({ provider, providerKey }: EnteredProvider): string =>
   providerKey.trim() || (provider === 'openai-compatible' ? NO_KEY : '')
 
-export function canConnectOwn(entry: ProviderEntry): boolean {
+export function canConnectOwn(entry: EnteredProvider): boolean {
   const needed = entry.provider === 'openai-compatible' ? entry.baseUrl : entry.providerKey
   return needed.trim() !== '' && effectiveModel(entry) !== ''
 }
 
-function baseUrlOf(choice: ProviderChoice, typed: string): string | undefined {
-  switch (choice) {
-    case 'anthropic':
-      return undefined
-    case 'openai':
-      return OPENAI_BASE_URL
-    case 'gemini':
-      return GEMINI_OPENAI_BASE_URL
-    case 'openai-compatible':
-      return modelServerAddress(typed)
-  }
-}
+const ADDRESSES = ofEachProvider(({ address }) => address)
 
 /** Whom to ask whether an entry works. */
-export const validationTarget = (choice: ProviderChoice, baseUrl: string) => ({
-  provider: choice === 'anthropic' ? 'anthropic' : 'openai-compatible',
-  baseUrl: baseUrlOf(choice, baseUrl),
-})
+export function validationTarget(choice: ProviderChoice, typed: string) {
+  const { provider } = PROVIDER_PRESETS[choice]
+  const baseUrl = ADDRESSES[choice] || modelServerAddress(typed)
+  return { provider, baseUrl: provider === 'anthropic' ? undefined : baseUrl }
+}
 
 type Setting = readonly [key: string, value: string]
 

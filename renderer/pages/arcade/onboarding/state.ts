@@ -1,7 +1,7 @@
 import { KNOWN_MODELS } from '../../../brisel/lib/models/known-models'
 import type { QuorlOrg } from '../../../../shared/hosted/quorl-orgs'
 import type { LegalDocument } from '../legal/LegalOverlay'
-import type { ProviderEntry } from './provider-choice'
+import type { EnteredProvider } from './provider-choice'
 
 /** The person is signing in, or up, in their own browser. */
 export type BrowserPhase = 'signin-wait' | 'signup-wait'
@@ -22,7 +22,7 @@ export type OnboardingPhase =
   /** There are no hosted models to run on: a provider of one's own is needed. */
   | 'quorl-no-llm'
 
-export interface OnboardingState extends ProviderEntry {
+export interface OnboardingState extends EnteredProvider {
   /** The hosted account, or a key of one's own. */
   readonly view: 'quorl' | 'byok'
   readonly phase: OnboardingPhase
