@@ -2,7 +2,7 @@ import type { ChildProcess } from 'node:child_process'
 import { diagnostic } from '../../shared/diagnostics'
 import { clearAppSecret } from './app-secret'
 import { endServersOnPort, killProcessOnPort } from './launch/port-holders'
-import { endTree, killTree } from './launch/process-tree'
+import { endTree, killTree } from '../../node/process-tree'
 import { authHeader, clearServerCredentials } from './server-auth'
 import { withServerLifecycle } from './server-lifecycle'
 import {

@@ -4,9 +4,9 @@ import { homedir } from 'node:os'
 import { basename, delimiter, dirname, join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { briselHome, buildKind } from '../home/brisel-home'
-import { startable } from '../system/programs'
+import { startable } from '../../node/programs'
 import { parseInstalledVersion } from './install/versions'
-import { killTree } from './launch/process-tree'
+import { killTree } from '../../node/process-tree'
 
 /**
  * Where `uv` and the installed server are, and which PATH our child processes get. Installer, server

@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process'
-import { startable } from '../../system/programs'
-import { endWithApp, killTree } from '../launch/process-tree'
+import { startable } from '../../../node/programs'
+import { endWithApp, killTree } from '../../../node/process-tree'
 import { getEnvPath } from '../uv-paths'
 
 /** How often a cancel is asked for while something runs. */

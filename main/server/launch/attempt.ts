@@ -14,7 +14,7 @@ import { type HealthProbe, probeHealthOnce } from '../server-health'
 import { noteChildGone, noteProved, noteSignalled, server, startFailed } from '../server-state'
 import { handOver, type ServerChild, type ServerCommand, spawnServer } from './child'
 import { endServersOnPort, findPortHolders } from './port-holders'
-import { endTree } from './process-tree'
+import { endTree } from '../../../node/process-tree'
 import { noteServerClearsPendingCredentials } from './server-capability'
 import {
   decideStartWait,

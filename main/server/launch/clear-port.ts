@@ -8,7 +8,7 @@ import { server, startFailed } from '../server-state'
 import { lastServer } from './last-server'
 import { currentOwnerToken, isOwnerTokenOurs } from './owner'
 import { endServersOnPort, findPortHolders, isPortFree, ownerOfServer } from './port-holders'
-import { endGroup } from './process-tree'
+import { endGroup } from '../../../node/process-tree'
 import { currentStores } from './stores'
 
 /** A server that is in the way: the one whose stores still hold a sign-out's keys, or any of ours. */

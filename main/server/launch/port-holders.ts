@@ -3,7 +3,7 @@ import { readdir, readFile, readlink } from 'node:fs/promises'
 import { createServer } from 'node:net'
 import { basename } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
-import { groupLives, taskkill } from './process-tree'
+import { groupLives, taskkill } from '../../../node/process-tree'
 import { SERVER_HOST } from '../server-health'
 
 const run = (command: string, args: readonly string[], timeout: number): Promise<string> =>

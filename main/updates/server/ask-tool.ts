@@ -1,5 +1,5 @@
 import { execFile } from 'node:child_process'
-import { startable } from '../../system/programs'
+import { startable } from '../../../node/programs'
 import { proxyEnvironment } from '../../system/proxy'
 import { getEnvPath } from '../../server/uv-paths'
 import { BRISEL_SERVER_REPO, VEKKO_REPO } from '../../server/server-source'
