@@ -102,6 +102,6 @@ export const mendSample: Scene = async (stage) => {
       ? edited.ok
         ? 'The thirteenth roll is free now, no longer the twelfth, and all tests pass.'
         : 'The fault was mended before, and all tests pass.'
-      : `The tests don’t pass${first.ok ? ' any more' : ' yet'}:\n\n\`\`\`\n${last.text}\n\`\`\``,
+      : `${first.ok ? 'The tests don’t pass any more:' : 'The tests don’t pass yet:'}\n\n\`\`\`\n${last.text}\n\`\`\``,
   )
 }
