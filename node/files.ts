@@ -1,65 +1,16 @@
-import { randomBytes } from 'node:crypto'
 import { existsSync, readFileSync, renameSync } from 'node:fs'
-import {
-  mkdir,
-  mkdtemp,
-  open,
-  readdir,
-  realpath,
-  rename,
-  rm,
-  stat,
-  writeFile,
-} from 'node:fs/promises'
+import { mkdir, mkdtemp, readdir, realpath, rm, stat, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { basename, dirname, extname, isAbsolute, join, relative, sep } from 'node:path'
+import { makeFolder, putWhole } from './drafts'
 import { plainName } from '../shared/plain-name'
 
-const DRAFT = '.tmp-'
-
-/** Readers see the old file or the new one, never half of either. Links and rights stay. */
+/** A person's file, or one of the server's. Links and rights stay. */
 export async function writeWhole(path: string, content: string | Buffer, mode?: number) {
   const target = await orIfMissing(realpath(path), path)
   const known = await orIfMissing(stat(target), null)
-  // Not named after its target, whose name may be as long as names can be.
-  const draft = join(dirname(target), `${DRAFT}${randomBytes(6).toString('hex')}`)
   if (!known) await makeFolder(dirname(target))
-  try {
-    // A rename may reach the disk before the content does, and a power cut would leave nothing.
-    await writeFile(draft, content, { mode: mode ?? known?.mode ?? 0o600, flush: true })
-    await rename(draft, target)
-  } catch (error) {
-    await rm(draft, { force: true })
-    throw error
-  }
-  await flushFolder(dirname(target))
-}
-
-/** Makes a folder with all above it that are missing, in a way that a power cut doesn't undo. */
-async function makeFolder(folder: string) {
-  const first = await mkdir(folder, { recursive: true, mode: 0o700 })
-  if (first === undefined) return
-  for (let made = folder; made.length >= first.length; made = dirname(made)) {
-    await flushFolder(dirname(made))
-  }
-}
-
-/** Only after this does a power cut leave what a folder lists, or what was added to a file. */
-export const flushFolder = (folder: string) => flush(folder, 'r')
-export const flushFile = (path: string) => flush(path, 'r+')
-
-/** It was written already. Windows can't flush a folder, some network drives nothing at all. */
-async function flush(path: string, flags: string) {
-  const handle = await open(path, flags).catch(() => null)
-  await handle?.sync().catch(() => undefined)
-  await handle?.close()
-}
-
-/** A killed program leaves drafts behind, and a draft of the settings holds keys. */
-export async function removeDrafts(folder: string) {
-  for (const name of await namesIn(folder)) {
-    if (name.startsWith(DRAFT)) await rm(join(folder, name), { force: true })
-  }
+  await putWhole(target, content, { mode: mode ?? known?.mode })
 }
 
 export const writeJson = (path: string, value: unknown) =>

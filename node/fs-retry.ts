@@ -22,14 +22,14 @@ export function errorCode(error: unknown): string | null {
 export const isNoFile = (error: unknown): boolean =>
   ['ENOENT', 'EISDIR'].includes(errorCode(error) ?? '')
 
-/** Runs a synchronous step again while another process holds its file. */
+/** Runs a step again while another process holds its file. */
 export async function retryOnTransientLock<T>(
-  step: () => T,
+  step: () => T | Promise<T>,
   { attempts = 6, baseDelayMs = 60 }: RetryOptions = {},
 ): Promise<T> {
   for (let attempt = 1; attempt <= attempts; attempt += 1) {
     try {
-      return step()
+      return await step()
     } catch (error) {
       if (attempt >= attempts || !isTransientLockError(error)) throw error
       await sleep(baseDelayMs * attempt)

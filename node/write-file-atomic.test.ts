@@ -1,8 +1,9 @@
-import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs'
 import { statSync, utimesSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
+import { removeDraftsBelow } from './drafts'
 import { updateFileAtomic, writeEnvFileAtomic } from './write-file-atomic'
 
 let folder: string
@@ -43,11 +44,24 @@ test('a folder in the place of a file is set aside with all it holds', async () 
 })
 
 test('only temporaries of dead writers are swept', async () => {
-  const old = `${path}.tmp-1-aaaaaaaaaaaa`
-  const young = `${path}.tmp-2-bbbbbbbbbbbb`
-  for (const file of [old, young]) writeFileSync(file, 'x')
-  const sixMinutesAgo = Date.now() / 1000 - 360
-  utimesSync(old, sixMinutesAgo, sixMinutesAgo)
+  const draft = (name: string, isOld: boolean) => {
+    mkdirSync(join(folder, 'below'), { recursive: true })
+    const file = join(folder, name)
+    writeFileSync(file, 'x')
+    const sixMinutesAgo = Date.now() / 1000 - 360
+    if (isOld) utimesSync(file, sixMinutesAgo, sixMinutesAgo)
+  }
+  draft('.env.tmp-1-aaaaaaaaaaaa', true)
+  draft('.tmp-aaaaaaaaaaaa', true)
+  draft('.tmp-bbbbbbbbbbbb', false)
+  draft('notes.tmp-old', true)
+  draft('below/.tmp-aaaaaaaaaaaa', true)
+  draft('below/.tmp-bbbbbbbbbbbb', false)
   await writeEnvFileAtomic(path, 'A=1\n')
-  expect([old, young, path].map((file) => existsSync(file))).toEqual([false, true, true])
+  const rest = ['.env', '.tmp-bbbbbbbbbbbb', 'below', 'notes.tmp-old']
+  expect(readdirSync(folder).toSorted()).toEqual(rest)
+  expect(readdirSync(join(folder, 'below'))).toHaveLength(2)
+  await removeDraftsBelow(folder)
+  expect(readdirSync(folder).toSorted()).toEqual(rest)
+  expect(readdirSync(join(folder, 'below'))).toEqual(['.tmp-bbbbbbbbbbbb'])
 })

@@ -8,15 +8,12 @@ import {
   statSync,
   writeFileSync,
 } from 'node:fs'
-import { readdir, readFile, rm, stat } from 'node:fs/promises'
+import { readdir, readFile } from 'node:fs/promises'
 import { basename, dirname, join, resolve } from 'node:path'
 import { type JsonRecord, parseRecord } from '../shared/json'
 import { openTurns } from '../shared/turns'
-import { flushFolder } from './files'
-import { isNoFile, retryOnTransientLock, type RetryOptions } from './fs-retry'
-
-/** Temporaries of a writer that died. Younger ones may belong to a writer at work. */
-const ABANDONED_AFTER_MS = 300_000
+import { draftBeside, putWhole, settleFolder } from './drafts'
+import { isNoFile, type RetryOptions } from './fs-retry'
 
 /** Whoever changes a file waits for those that are changing it. */
 const writing = openTurns()
@@ -68,7 +65,7 @@ export function writeEnvFileAtomic(
 /** For the few records that must stand before the caller goes on. Tries once. */
 export function replaceFileSync(path: string, content: string | Uint8Array): void {
   withTemporary(path, content, (temporary) => putInPlace(temporary, path))
-  void flushFolder(dirname(path))
+  void settleFolder(dirname(path))
 }
 
 /** A folder that lies where a file belongs, as some containers make them, is set aside as it is. */
@@ -83,7 +80,10 @@ export const setAside = (path: string): void =>
 
 /** Takes away what was set aside, where it may hold secrets. A folder stays. */
 export async function removeSetAside(path: string): Promise<void> {
-  for (const file of await filesBeside(path, 'aside')) removeQuietly(file)
+  const folder = dirname(path)
+  for (const name of await readdir(folder).catch(() => [])) {
+    if (name.startsWith(`${basename(path)}.aside-`)) removeQuietly(join(folder, name))
+  }
 }
 
 /** Writes a file of its own beside `path`, for `place` to put there. */
@@ -92,7 +92,7 @@ export function withTemporary(
   content: string | Uint8Array,
   place: (temporary: string) => void,
 ): void {
-  const temporary = temporaryBeside(path)
+  const temporary = draftBeside(path)
   try {
     createFileSync(temporary, content)
     place(temporary)
@@ -119,20 +119,8 @@ export function createFileSync(path: string, content: string | Uint8Array): void
 const inTurn = <T>(path: string, step: () => Promise<T>): Promise<T> =>
   writing.take(resolve(path), step)
 
-async function replaceFile(path: string, text: string, options?: RetryOptions): Promise<void> {
-  await removeAbandoned(path)
-  const temporary = temporaryBeside(path)
-  try {
-    createFileSync(temporary, text)
-    await retryOnTransientLock(() => putInPlace(temporary, path), options)
-    await flushFolder(dirname(path))
-  } finally {
-    removeQuietly(temporary)
-  }
-}
-
-const temporaryBeside = (path: string) =>
-  `${path}.tmp-${process.pid}-${randomBytes(6).toString('hex')}`
+const replaceFile = (path: string, text: string, retry?: RetryOptions): Promise<void> =>
+  putWhole(path, text, { place: putInPlace, retry })
 
 function removeQuietly(path: string): void {
   try {
@@ -149,21 +137,4 @@ async function readIfPresent(path: string): Promise<string | null> {
     if (isNoFile(error)) return null
     throw error
   }
-}
-
-async function filesBeside(path: string, mark: 'tmp' | 'aside'): Promise<readonly string[]> {
-  const folder = dirname(path)
-  const prefix = `${basename(path)}.${mark}-`
-  const names = await readdir(folder).catch(() => [])
-  return names.filter((name) => name.startsWith(prefix)).map((name) => join(folder, name))
-}
-
-async function removeAbandoned(path: string): Promise<void> {
-  const left = await filesBeside(path, 'tmp')
-  await Promise.allSettled(
-    left.map(async (file) => {
-      const { mtimeMs } = await stat(file)
-      if (Date.now() - mtimeMs > ABANDONED_AFTER_MS) await rm(file)
-    }),
-  )
 }

@@ -1,7 +1,8 @@
 import { appendFile, open, readFile, truncate } from 'node:fs/promises'
 import type { FileHandle } from 'node:fs/promises'
 import { dirname } from 'node:path'
-import { flushFolder, orIfMissing, writeWhole } from '../../node/files'
+import { flushFolder } from '../../node/drafts'
+import { orIfMissing, writeWhole } from '../../node/files'
 import { oneAtATime } from '../../shared/turns'
 
 /**

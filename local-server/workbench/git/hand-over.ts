@@ -57,22 +57,38 @@ export async function planHandOver(
   return { conflicts, moves, tree }
 }
 
+/** Each file waits for the disk, which takes many in the time of one. */
+const AT_ONCE = 16
+
 /**
  * Writes what was planned, and keeps what stood there before.
  *
  * @returns files that the person has changed since the plan was made, which stay as they are
  */
 export async function carryOut(moves: readonly Move[], keep: string): Promise<readonly string[]> {
+  // A file that goes can lie where one that comes needs a folder.
+  const going = moves.filter(({ next }) => next === null)
+  const coming = moves.filter(({ next }) => next !== null)
   const missed: string[] = []
-  for (const { path, target, theirs, next } of moves) {
-    if (!isSame((await contentOf(target))?.bytes, theirs?.bytes)) {
-      missed.push(path)
-      continue
+  for (const part of [going, coming]) {
+    for (let at = 0; at < part.length; at += AT_ONCE) {
+      const now = part.slice(at, at + AT_ONCE)
+      const outcomes = await Promise.allSettled(now.map((move) => carry(move, keep)))
+      for (const [index, { path }] of now.entries()) {
+        const outcome = outcomes[index]
+        if (outcome?.status === 'rejected') throw outcome.reason
+        if (outcome?.value === false) missed.push(path)
+      }
     }
-    if (theirs) await writeWhole(join(keep, path), theirs.bytes)
-    await put(target, next)
   }
   return missed
+}
+
+async function carry({ path, target, theirs, next }: Move, keep: string): Promise<boolean> {
+  if (!isSame((await contentOf(target))?.bytes, theirs?.bytes)) return false
+  if (theirs) await writeWhole(join(keep, path), theirs.bytes)
+  await put(target, next)
+  return true
 }
 
 async function put(target: string, next: Content) {

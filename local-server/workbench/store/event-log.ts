@@ -1,5 +1,5 @@
 import { appendFileSync, existsSync, readFileSync, truncateSync } from 'node:fs'
-import { flushFile } from '../../../node/files'
+import { flushFile } from '../../../node/drafts'
 import type { CodingEvent, NewEvent } from '../records'
 
 /** An agent at work tells many events a second, and each flush can take a slow disk a while. */

@@ -1,0 +1,97 @@
+import { randomBytes } from 'node:crypto'
+import { mkdir, open, readdir, rename, rm, stat, writeFile } from 'node:fs/promises'
+import { dirname, join } from 'node:path'
+import { retryOnTransientLock, type RetryOptions } from './fs-retry'
+
+/** Older versions put the name of the file and the number of the program before it. */
+const DRAFT = /^(?:.+\.tmp-\d+|\.tmp)-[\da-f]{12}$/
+
+/** Drafts of a writer that died. Younger ones may belong to a writer at work. */
+const ABANDONED_AFTER_MS = 300_000
+
+/** Nobody writes there, and they can hold more folders than all else together. */
+const NOT_OURS: readonly string[] = ['node_modules', '.git']
+
+/** Where the new content of a file lies until it is whole. Names may be as long as names can be. */
+export const draftBeside = (path: string) =>
+  join(dirname(path), `.tmp-${randomBytes(6).toString('hex')}`)
+
+interface Placing {
+  readonly mode?: number
+  readonly place?: (draft: string, path: string) => void | Promise<void>
+  readonly retry?: RetryOptions
+}
+
+/** Readers see the old file or the new one, never half of either, and so does who starts after a power cut. */
+export async function putWhole(
+  path: string,
+  content: string | Uint8Array,
+  { mode = 0o600, place = rename, retry }: Placing = {},
+): Promise<void> {
+  const draft = draftBeside(path)
+  try {
+    // A rename may reach the disk before the content does, and a power cut would leave nothing.
+    await writeFile(draft, content, { mode, flag: 'wx', flush: true })
+    await retryOnTransientLock(() => place(draft, path), retry)
+  } catch (error) {
+    await rm(draft, { force: true }).catch(() => undefined)
+    throw error
+  }
+  await settleFolder(dirname(path))
+}
+
+/** Makes a folder with all above it that are missing, in a way that a power cut doesn't undo. */
+export async function makeFolder(folder: string) {
+  const first = await mkdir(folder, { recursive: true, mode: 0o700 })
+  if (first === undefined) return
+  for (let made = folder; made.length >= first.length; made = dirname(made)) {
+    await flushFolder(dirname(made))
+  }
+}
+
+/** Only after this does a power cut leave what a folder lists, or what was added to a file. */
+export const flushFolder = (folder: string) => flush(folder, 'r')
+export const flushFile = (path: string) => flush(path, 'r+')
+
+/** It was written already. Windows can't flush a folder, some network drives nothing at all. */
+async function flush(path: string, flags: string) {
+  const handle = await open(path, flags).catch(() => null)
+  await handle?.sync().catch(() => undefined)
+  await handle?.close()
+}
+
+const lastSwept = new Map<string, number>()
+
+/** After a file was put in place: flushes its folder, and now and then sweeps it. Never fails. */
+export async function settleFolder(folder: string) {
+  await flushFolder(folder)
+  const now = Date.now()
+  if (now - (lastSwept.get(folder) ?? 0) < ABANDONED_AFTER_MS) return
+  lastSwept.set(folder, now)
+  await removeDrafts(folder, await readdir(folder).catch(() => []), now - ABANDONED_AFTER_MS)
+}
+
+/**
+ * A killed program leaves drafts behind, and a draft of the settings holds keys. Takes away all that are
+ * older than this program, also in the folders below, but not behind links.
+ */
+export async function removeDraftsBelow(folder: string): Promise<void> {
+  const entries = await readdir(folder, { withFileTypes: true }).catch(() => [])
+  const files = entries.filter((entry) => entry.isFile()).map(({ name }) => name)
+  await removeDrafts(folder, files, performance.timeOrigin)
+  for (const entry of entries) {
+    const isOurs = entry.isDirectory() && !NOT_OURS.includes(entry.name)
+    if (isOurs) await removeDraftsBelow(join(folder, entry.name))
+  }
+}
+
+async function removeDrafts(folder: string, names: readonly string[], before: number) {
+  for (const name of names.filter((one) => DRAFT.test(one))) {
+    const path = join(folder, name)
+    const isOld = await stat(path).then(
+      ({ mtimeMs }) => mtimeMs < before,
+      () => false,
+    )
+    if (isOld) await rm(path, { force: true }).catch(() => undefined)
+  }
+}
