@@ -18,7 +18,7 @@ import {
 import { codingApi } from '../../api/coding/client'
 import type { TaskExtensions } from '../../api/coding/operations/sessions'
 import type { CodingSession } from '../../api/coding/records/session'
-import { useLoad } from '../data/use-load'
+import { useLoad } from '../../components/common/use-load'
 import { createKept } from '../review/kept'
 import { closePanel, openPanels } from '../places/open-panels'
 import { AgentConfig } from './AgentConfig'

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
 import { workspaceFilesApi } from '../../api/coding/operations/files'
-import { useLoad } from '../data/use-load'
+import { useLoad } from '../../components/common/use-load'
 
 const PAUSE_MS = 180
 

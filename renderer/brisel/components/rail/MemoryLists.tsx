@@ -13,7 +13,7 @@ import { memoryFile } from '../context-file/context-file'
 import { openContextFile } from '../context-file/open'
 import { RailHeading } from './RailCard'
 import { RailRow, RailShowMore } from './RailRow'
-import { useLoaded } from './use-loaded'
+import { useLoad } from '../common/use-load'
 import './rail.css'
 
 const SHOWN = 4
@@ -44,7 +44,7 @@ export function MemoryLists({ project, refreshKey }: MemoryListsProps) {
   const t = useTexts('shell')
   const [isExpanded, setIsExpanded] = useState(false)
   const load = () => fetchMemory(project, { forceFresh: true })
-  const { value, reload } = useLoaded(project?.id ?? '', refreshKey, load)
+  const { value, reload } = useLoad(project?.id ?? '', refreshKey, load)
   const sections = sectionsOf(value?.sections ?? [])
   const open = async (file: MemoryFile) => {
     // The agent may have written on since.

@@ -29,7 +29,7 @@ import { LinkedFileRow, linkedFiles, useLinkedFilesMenu } from './LinkedFiles'
 import { RailHint, RailRow, useFirstFiles } from './RailRow'
 import { CONTEXT_SCOPE } from './scope'
 import { shortAge } from './short-age'
-import { useLoaded } from './use-loaded'
+import { useLoad } from '../common/use-load'
 import './rail.css'
 
 const isHidden = (path: string): boolean => path.split('/').some((part) => part.startsWith('.'))
@@ -63,7 +63,7 @@ interface ProjectFilesListProps {
 export function ProjectFilesList({ project, refreshKey }: ProjectFilesListProps) {
   const t = useTexts('shell')
   const name = project.name ?? ''
-  const { value, reload } = useLoaded(name, refreshKey, () =>
+  const { value, reload } = useLoad(name, refreshKey, () =>
     listProjectFiles(name, { forceFresh: true }),
   )
   useToldChanges(name, reload)
@@ -73,7 +73,7 @@ export function ProjectFilesList({ project, refreshKey }: ProjectFilesListProps)
   const files = listed(value?.files ?? [])
   const { shown, more } = useFirstFiles(files)
   const twins = namesMetAgain(files)
-  const linked = useLoaded(name, refreshKey, () => linkedFiles(name))
+  const linked = useLoad(name, refreshKey, () => linkedFiles(name))
   const linking = { project: name, onChanged: linked.reload, onError: setError }
   const services = useLinkedFilesMenu(linking)
   const count = files.length + (linked.value?.length ?? 0)

@@ -25,7 +25,7 @@ import { RailHint, RailRow } from './RailRow'
 import { CONTEXT_SCOPE } from './scope'
 import { shortAge } from './short-age'
 import { useAttempts } from './use-attempts'
-import { type Seen, useLoaded } from './use-loaded'
+import { type Seen, useLoad } from '../common/use-load'
 import './rail.css'
 
 /** Servers name the time in different ways. */
@@ -52,7 +52,7 @@ const seenUploads: Seen<Awaited<ReturnType<typeof fetchAttachments>>> = new Map(
 export function TaskUploadsList({ projectName, taskId, refreshKey }: TaskUploadsListProps) {
   const t = useTexts('shell')
   const [isUploading, setIsUploading] = useState(false)
-  const { value, error, isLoading, reload } = useLoaded(
+  const { value, error, reload } = useLoad(
     taskId,
     refreshKey,
     () => fetchAttachments(projectName, taskId),
@@ -85,7 +85,7 @@ export function TaskUploadsList({ projectName, taskId, refreshKey }: TaskUploads
           {problem}
         </p>
       )}
-      {!isLoading && !problem && !isUploading && uploads.length === 0 && (
+      {value && !problem && !isUploading && uploads.length === 0 && (
         <RailHint
           icon="paperclip"
           text={t('rail.context.emptyTaskUploads')}

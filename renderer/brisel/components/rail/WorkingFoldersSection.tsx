@@ -18,7 +18,7 @@ import { ItemActions } from '../collection/items'
 import { RailHeading } from './RailCard'
 import { RailHint, useFirstFiles } from './RailRow'
 import { useAttempts } from './use-attempts'
-import { type Seen, useLoaded } from './use-loaded'
+import { type Seen, useLoad } from '../common/use-load'
 import '../collection/items.css'
 import './rail.css'
 
@@ -33,15 +33,16 @@ const seenFolders: Seen<Awaited<ReturnType<typeof listConversationFolders>>> = n
 export function WorkingFoldersSection({ taskId, refreshKey }: WorkingFoldersSectionProps) {
   const t = useTexts('shell')
   const [isAdding, setIsAdding] = useState(false)
-  const { value, error, isLoading, reload } = useLoaded(
+  const { value, error, reload } = useLoad(
     taskId,
     refreshKey,
     () => listConversationFolders(taskId),
     seenFolders,
   )
   const { actionError, setActionError, attempt } = useAttempts(reload)
+  const isUnknown = value === undefined && error === undefined
   // A server without such folders.
-  if (isLoading || refusalStatus(error) === 404) return null
+  if (isUnknown || refusalStatus(error) === 404) return null
   const folders = value?.folders ?? []
 
   const add = async () => {
@@ -173,12 +174,11 @@ interface WorkingFolderFilesProps extends WorkingFoldersSectionProps {
 
 function WorkingFolderFiles({ taskId, folderId, refreshKey }: WorkingFolderFilesProps) {
   const t = useTexts('shell')
-  const { value, error, isLoading } = useLoaded(folderId, refreshKey, () =>
+  const { value, error } = useLoad(folderId, refreshKey, () =>
     listConversationFolderFiles(taskId, folderId),
   )
   const files = visibleFolderFiles(value?.files ?? [])
   const { shown, more } = useFirstFiles(files)
-  if (isLoading) return <p className="rail-note">{t('rail.workingFolders.loadingFiles')}</p>
   if (error) {
     return (
       <p className="rail-error" role="alert">
@@ -186,7 +186,8 @@ function WorkingFolderFiles({ taskId, folderId, refreshKey }: WorkingFolderFiles
       </p>
     )
   }
-  if (files.length === 0 && !value?.truncated) {
+  if (!value) return <p className="rail-note">{t('rail.workingFolders.loadingFiles')}</p>
+  if (files.length === 0 && !value.truncated) {
     return <p className="rail-note">{t('rail.workingFolders.emptyFolder')}</p>
   }
   return (
@@ -199,7 +200,7 @@ function WorkingFolderFiles({ taskId, folderId, refreshKey }: WorkingFolderFiles
         ))}
       </ul>
       {more}
-      {value?.truncated && <p className="rail-note">{t('rail.context.truncated')}</p>}
+      {value.truncated && <p className="rail-note">{t('rail.context.truncated')}</p>}
     </>
   )
 }

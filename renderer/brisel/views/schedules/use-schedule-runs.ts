@@ -1,5 +1,5 @@
 import { fetchScheduleRuns } from '../../api/schedules'
-import { useLoaded } from '../../components/rail/use-loaded'
+import { useLoad } from '../../components/common/use-load'
 import {
   readScheduleRun,
   type ScheduleRecord,
@@ -16,9 +16,10 @@ export interface ScheduleRuns {
 
 /** The runs so far, the newest first. Read again whenever one begins or ends. */
 export function useScheduleRuns({ id, lastRunAt, running }: ScheduleRecord): ScheduleRuns {
-  const { value, error, isLoading, reload } = useLoaded(id, `${lastRunAt} ${running}`, async () => {
+  const { value, error, reload } = useLoad(id, `${lastRunAt} ${running}`, async () => {
     const { runs } = await fetchScheduleRuns(id, { strict: true })
     return runs.map(readScheduleRun)
   })
-  return { list: value ?? [], isLoading, hasFailed: !value && error !== undefined, reload }
+  const hasFailed = !value && error !== undefined
+  return { list: value ?? [], isLoading: !value && !hasFailed, hasFailed, reload }
 }

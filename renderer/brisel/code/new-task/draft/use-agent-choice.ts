@@ -16,7 +16,7 @@ import { refreshModels, settings } from '../../../state/data/settings'
 import type { PermissionLevel } from '../../composer/parts/permissions'
 import { refreshAgentCatalog, useCodeAgentCatalog, useEngineModels } from '../catalog/agent-catalog'
 import { pickFallbackModel } from '../catalog/pick-fallback-model'
-import { useRetry } from '../../data/use-load'
+import { useRetry } from '../../data/use-retry'
 import { useStateOf } from '../use-state-of'
 
 /** What the person chose for this task. All else comes from the project, and from the settings. */

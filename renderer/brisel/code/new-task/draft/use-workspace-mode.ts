@@ -11,7 +11,8 @@ import {
   type WorkspaceMode,
   worktreeReason,
 } from '../pickers/workspace-modes'
-import { useLoad, useRetry } from '../../data/use-load'
+import { useLoad } from '../../../components/common/use-load'
+import { useRetry } from '../../data/use-retry'
 import { useStateOf } from '../use-state-of'
 
 /** Where a task would work. */

@@ -8,7 +8,7 @@ import type { CodeDiffFile } from '../../../api/coding/records/review'
 import { DiffPatchView } from '../../session/diffs/DiffPatchView'
 import { hunksOf } from '../../session/diffs/unified-diff'
 import { FilePath, LineCounts } from '../../session/view/facts'
-import { useLoad } from '../../data/use-load'
+import { useLoad } from '../../../components/common/use-load'
 import './drawer.css'
 
 interface RepositoryLocalChangesProps {

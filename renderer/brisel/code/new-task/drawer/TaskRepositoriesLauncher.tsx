@@ -5,7 +5,7 @@ import { Icon } from '../../../../ui'
 import { codingApi } from '../../../api/coding/client'
 import type { CodeProject } from '../../../api/coding/records/projects'
 import type { ExecutionTargets } from '../pickers/use-execution-targets'
-import { useLoad } from '../../data/use-load'
+import { useLoad } from '../../../components/common/use-load'
 import { RepositoryDrawer } from './RepositoryDrawer'
 import type { AppliedSetup, RepositorySetup } from './repository-setup'
 import './drawer.css'
@@ -36,7 +36,7 @@ export function TaskRepositoriesLauncher(props: TaskRepositoriesLauncherProps) {
   const open = () => {
     const screen = button.current?.closest('.code-new')?.getBoundingClientRect()
     setLeft((screen?.left ?? 0) + 8)
-    if (!statuses.isLoading) statuses.reload()
+    if (!statuses.isLoading) void statuses.reload()
   }
   return (
     <>
@@ -72,7 +72,7 @@ export function TaskRepositoriesLauncher(props: TaskRepositoriesLauncherProps) {
             : messageOf(statuses.error, t('taskRepositories.checkFailed'))
         }
         onRefresh={() => {
-          statuses.reload()
+          void statuses.reload()
           void onRefresh()
         }}
         onApply={(resourceIds, setup) => {

@@ -3,7 +3,8 @@ import { messageOf } from '../../../../lib/message-of'
 import { codingApi } from '../../../api/coding/client'
 import type { CodeComputer } from '../../../api/coding/records/computers'
 import type { CodeProject, ResourceAvailability } from '../../../api/coding/records/projects'
-import { useLoad, useRetry } from '../../data/use-load'
+import { useLoad } from '../../../components/common/use-load'
+import { useRetry } from '../../data/use-retry'
 import { useStateOf } from '../use-state-of'
 
 export const isThisComputer = ({ id, is_local, name }: CodeComputer): boolean =>

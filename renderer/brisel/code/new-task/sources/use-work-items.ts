@@ -3,7 +3,7 @@ import { useTexts } from '../../../../lib/i18n'
 import { messageOf } from '../../../../lib/message-of'
 import { codingApi } from '../../../api/coding/client'
 import type { WorkConnection } from '../../links/work-links'
-import { useLoad } from '../../data/use-load'
+import { useLoad } from '../../../components/common/use-load'
 
 const SEARCH_AFTER_MS = 250
 const MOST_RESULTS = 20

@@ -92,7 +92,7 @@ export function PullRequestSection({ session }: PullRequestSectionProps) {
           accounts={accounts.usable}
           onCreated={(created) => {
             setAttempts(created)
-            reload()
+            void reload()
           }}
         />
       )}

@@ -2,7 +2,7 @@ import { useEffect, useEffectEvent } from 'react'
 import { lookAgain } from '../../../../lib/page/look-again'
 import { codingApi } from '../../../api/coding/client'
 import type { DeliveryPlan } from '../../../api/coding/records/review'
-import { useLoad, type Load } from '../../data/use-load'
+import { useLoad, type Load } from '../../../components/common/use-load'
 
 const DELIVERY_PLAN_POLL_MS = 30_000
 

@@ -19,7 +19,7 @@ import {
 } from '../../../../ui'
 import { codingApi } from '../../../api/coding/client'
 import { confirm, type DialogProps } from '../../../state/dialogs'
-import { useLoad } from '../../data/use-load'
+import { useLoad } from '../../../components/common/use-load'
 import { isTooLong, type SkillFile } from './skill-file'
 import { SkillFields, type SkillForm } from './SkillFields'
 import { SkillImport } from './SkillImport'
@@ -150,7 +150,7 @@ export function PersonalSkillEditor({ open, onClose, id }: PersonalSkillEditorPr
               {t('personalSkill.loading')}
             </output>
           )}
-          {load.error !== undefined && (
+          {load.error !== undefined && !load.isLoading && (
             <Callout
               variant="danger"
               actions={
