@@ -4,6 +4,7 @@ import remarkParse from 'remark-parse'
 import { unified } from 'unified'
 import { flattenDeepNesting } from '../../shared/deep-nesting'
 import { normalizeDocDate } from '../../shared/documents/cells'
+import { columnKind, columnRules, type ColumnKind } from '../../shared/documents/column-kinds'
 import type { DocBlock, DocTable } from '../../shared/documents/document'
 import { columnNumbers } from '../../shared/documents/figures'
 import type { InlineRun, Mark } from '../../shared/documents/inline/runs'
@@ -152,14 +153,21 @@ function runsOf(node: PhrasingContent, marks: readonly Mark[]): readonly InlineR
 const STATUS_COLUMN = /status|state|progress|priority|risk|severity|decision/i
 const LONGEST_STATUS = 24
 
-function kindOf(name: string, values: readonly string[]): string {
+/** Which values a column of each kind holds. The first kind that suits counts. */
+const SUITS: Readonly<Record<ColumnKind, (values: readonly string[], name: string) => boolean>> = {
+  number: (values) => columnNumbers(values).every((number) => number !== null),
+  date: (values) => values.every((value) => normalizeDocDate(value) !== null),
+  status: (values, name) =>
+    values.every(isStatusWord) ||
+    (STATUS_COLUMN.test(name) && values.every((value) => value.length <= LONGEST_STATUS)),
+  text: () => true,
+}
+
+function kindOf(name: string, values: readonly string[]): ColumnKind {
   const filled = values.filter((value) => value !== '')
   if (filled.length === 0) return 'text'
-  if (columnNumbers(filled).every((number) => number !== null)) return 'number'
-  if (filled.every((value) => normalizeDocDate(value) !== null)) return 'date'
-  const isShort = filled.every((value) => value.length <= LONGEST_STATUS)
-  const isStatus = filled.every(isStatusWord) || (STATUS_COLUMN.test(name) && isShort)
-  return isStatus ? 'status' : 'text'
+  const [kind = 'text'] = Object.entries(SUITS).find(([, suits]) => suits(filled, name)) ?? []
+  return columnKind(kind)
 }
 
 function tableOf({ children }: Table): DocTable {
@@ -179,7 +187,7 @@ function tableOf({ children }: Table): DocTable {
     cells: Object.fromEntries(
       columns.map(({ id, kind }, at) => {
         const value = row[at] ?? ''
-        return [id, kind === 'date' ? (normalizeDocDate(value) ?? value) : value]
+        return [id, columnRules(kind).typed(value)]
       }),
     ),
   }))

@@ -1,5 +1,5 @@
 import type { BlockPosition, DocOp } from '../../shared/documents/operations/operation'
-import { readBlocks, readRows } from '../../shared/documents/read-document'
+import { readBlocks, readColumnKind, readRows } from '../../shared/documents/read-document'
 import { isRecord, type JsonRecord } from '../../shared/json'
 import { list, text, texts } from '../../node/http/calls'
 
@@ -73,7 +73,7 @@ function readTableOperation(given: JsonRecord): DocOp | null {
     case 'add_column':
       return { op: 'add_column', table, name, ...readIndex(given['index']) }
     case 'update_column': {
-      const kind = text(given['kind'])
+      const kind = readColumnKind(given['kind'])
       return { op: 'update_column', table, col, ...(name && { name }), ...(kind && { kind }) }
     }
     case 'delete_column':

@@ -1,4 +1,5 @@
-import { cellText, normalizeDocDate } from '../../shared/documents/cells'
+import { cellText } from '../../shared/documents/cells'
+import { columnRules } from '../../shared/documents/column-kinds'
 import type { DocColumn, DocRow, DocTable } from '../../shared/documents/document'
 import { columnNumbers } from '../../shared/documents/figures'
 import { newDocId } from '../../shared/documents/new-block'
@@ -14,12 +15,6 @@ export function addColumn(table: DocTable, { name, index }: DocOpOf<'add_column'
   return { columns: insertedAt(table.columns, at, [column]) }
 }
 
-/** A cell as another kind of column shows it. What cannot be read as that kind stays as it is. */
-function converted(value: string, kind: string): string {
-  if (kind === 'date') return normalizeDocDate(value) ?? value
-  return kind === 'status' ? value.trim() : value
-}
-
 export function updateColumn(
   { columns, rows }: DocTable,
   { col, name, kind }: DocOpOf<'update_column'>,
@@ -28,11 +23,12 @@ export function updateColumn(
     column.id === col ? { ...column, ...(name && { name }), ...(kind && { kind }) } : column,
   )
   if (!kind) return { columns: changed }
+  const { converted } = columnRules(kind)
   return {
     columns: changed,
     rows: rows.map((row) => ({
       ...row,
-      cells: { ...row.cells, [col]: converted(cellText(row.cells, col), kind) },
+      cells: { ...row.cells, [col]: converted(cellText(row.cells, col)) },
     })),
   }
 }

@@ -1,3 +1,5 @@
+import type { ColumnKind } from './column-kinds'
+
 /**
  * A document that a person and the agent write together: tabs of typed blocks, which change only
  * through operations. Fields that are not named here are the server's, and are carried along.
@@ -56,11 +58,16 @@ export interface StatusOption {
   readonly tone: StatusTone
 }
 
+declare const unknownKind: unique symbol
+
+/** A kind that only a newer version knows. It is kept, and shown as text. */
+type UnknownKind = string & { readonly [unknownKind]: never }
+
 export interface DocColumn {
   readonly id: string
   readonly name: string
-  /** `text`, `number`, `status` or `date`. */
-  readonly kind: string
+  /** Ask `columnKind` or `columnRules` what to make of it. */
+  readonly kind: ColumnKind | UnknownKind
   readonly options?: readonly StatusOption[]
 }
 

@@ -72,11 +72,14 @@ function readFields(block: JsonRecord): object | null {
   }
 }
 
+/** Empty where none is given. */
+export const readColumnKind = (value: unknown) => text(value) as DocColumn['kind'] | ''
+
 const readColumn = (column: JsonRecord): DocColumn => ({
   ...column,
   id: text(column['id']),
   name: text(column['name']),
-  kind: text(column['kind']) || 'text',
+  kind: readColumnKind(column['kind']) || 'text',
 })
 
 export const readRows = (value: unknown): readonly DocRow[] =>

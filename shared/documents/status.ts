@@ -1,4 +1,5 @@
 import { cellText } from './cells'
+import { columnRules } from './column-kinds'
 import type { DocColumn, DocTable, StatusTone } from './document'
 
 /** Read in this order: a value that fits two lists gets the tone of the first. */
@@ -87,7 +88,7 @@ export function statusTone(word: string): StatusTone {
 }
 
 function withValuesAsOptions(column: DocColumn, table: DocTable): DocColumn {
-  if (column.kind !== 'status') return column
+  if (!columnRules(column.kind).hasOptions) return column
   const options = [...(column.options ?? [])]
   const known = new Set(options.map(({ name }) => name.toLowerCase()))
   // Thousands of rows hold a handful of values.

@@ -1,4 +1,4 @@
-import type { DocBlock, DocRow } from '../document'
+import type { DocBlock, DocColumn, DocRow } from '../document'
 
 /** Where blocks go within a tab. */
 export type BlockPosition =
@@ -61,7 +61,7 @@ export type DocOp =
       readonly table: string
       readonly col: string
       readonly name?: string
-      readonly kind?: string
+      readonly kind?: DocColumn['kind']
     })
   | (InTab & { readonly op: 'delete_column'; readonly table: string; readonly col: string })
   | (InTab & {

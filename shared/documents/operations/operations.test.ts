@@ -1,6 +1,7 @@
 import { describe, expect, test } from 'vitest'
 import { blocksById, type DocRecord } from '../document'
 import { createBlock } from '../new-block'
+import { readDocument } from '../read-document'
 import { opsAlreadyApplied } from './already-applied'
 import { applyDocOps } from './applier'
 import type { DocOp } from './operation'
@@ -208,5 +209,19 @@ describe('taking back', () => {
     const entry = { ops: [op], after: document }
     expect(undoEntryStillApplies(document, entry)).toBe(before)
     expect(undoEntryStillApplies(changed, entry)).toBe(after)
+  })
+})
+
+test('a column of a kind that only a newer version knows keeps it, and holds text', () => {
+  const columns = [{ id: 'c', name: 'Where', kind: 'constructor' }]
+  const rows = [{ id: 'r', cells: {} }]
+  const read = readDocument({
+    tabs: [{ id: 'one', blocks: [{ id: 't', type: 'table', columns, rows }] }],
+  })
+  const typed = { op: 'update_cell', table: 't', row: 'r', col: 'c', value: '5 May 2025 ' } as const
+  const after = read && applyDocOps(read, [typed])
+  expect(after?.tabs[0]?.blocks[0]).toMatchObject({
+    columns,
+    rows: [{ id: 'r', cells: { c: '5 May 2025 ' } }],
   })
 })

@@ -1,4 +1,4 @@
-import { normalizeDocDate } from '../cells'
+import { columnRules } from '../column-kinds'
 import type { DocTab, DocTable } from '../document'
 import { syncStatusOptions } from '../status'
 import { inTable } from './block-operations'
@@ -7,17 +7,13 @@ import { insertedAt, oneBasedIndex } from './positions'
 
 const columnOf = (table: DocTable, id: string) => table.columns.find((column) => column.id === id)
 
-/** What a cell keeps of a value: a date that can be read is stored as one. */
-export const cellValue = (kind: string, value: string): string =>
-  (kind === 'date' && normalizeDocDate(value)) || value
-
 export const updateCell = (tab: DocTab, op: DocOpOf<'update_cell'>): DocTab | null =>
   inTable(tab, op.table, (table) => {
     const column = columnOf(table, op.col)
     const at = table.rows.findIndex(({ id }) => id === op.row)
     const row = table.rows[at]
     if (!column || !row) return null
-    const cells = { ...row.cells, [op.col]: cellValue(column.kind, op.value ?? '') }
+    const cells = { ...row.cells, [op.col]: columnRules(column.kind).typed(op.value ?? '') }
     return syncStatusOptions({ ...table, rows: table.rows.with(at, { ...row, cells }) })
   })
 

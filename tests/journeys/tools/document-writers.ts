@@ -34,7 +34,7 @@ class Server {
   constructor(private readonly random: Random) {
     const blocks = ['one', 'two', 'three'].map((text) => createBlock('paragraph', { text }))
     const row = { id: 'r_1', cells: { c_1: '', c_2: '' } }
-    const columns = ['c_1', 'c_2'].map((id) => ({ id, name: id, kind: 'text' }))
+    const columns = ['c_1', 'c_2'].map((id) => ({ id, name: id, kind: 'text' as const }))
     const table = createBlock<'table'>('table', { columns, rows: [row] })
     this.doc = {
       title: 'Notes',

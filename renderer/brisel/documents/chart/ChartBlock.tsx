@@ -1,6 +1,6 @@
 import { useRef } from 'react'
 import { ChartArea, ChartBarStacked, ChartColumn, ChartLine, ChartPie } from 'lucide-react'
-import type { DocChart, DocTab, DocTable } from '../../../../shared/documents/document'
+import type { DocChart, DocColumn, DocTab, DocTable } from '../../../../shared/documents/document'
 import { createBlock, newDocId } from '../../../../shared/documents/new-block'
 import type { DocOp } from '../../../../shared/documents/operations/operation'
 import { useTexts } from '../../../lib/i18n'
@@ -38,9 +38,9 @@ interface ChartBlockProps {
 
 /** Puts the numbers of a chart into a table above it, from which it draws then. */
 export function tableFromChart(chart: DocChart, { labels, series }: ChartData): readonly DocOp[] {
-  const columns = [
+  const columns: readonly DocColumn[] = [
     { id: newDocId('c_'), name: 'Label', kind: 'text' },
-    ...series.map(({ name }) => ({ id: newDocId('c_'), name, kind: 'number' })),
+    ...series.map(({ name }) => ({ id: newDocId('c_'), name, kind: 'number' as const })),
   ]
   const rows = labels.map((label, at) => ({
     id: newDocId('r_'),

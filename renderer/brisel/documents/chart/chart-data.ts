@@ -1,4 +1,5 @@
 import { cellText, normalizeColumnName } from '../../../../shared/documents/cells'
+import { columnRules } from '../../../../shared/documents/column-kinds'
 import type {
   ChartSource,
   DocChart,
@@ -61,9 +62,9 @@ export function resolveChartData(chart: DocChart, tab: DocTab): ChartData {
 
 /** What a chart draws of a table until somebody chooses otherwise. */
 export function defaultChartSource({ id, columns }: DocTable): ChartSource {
-  const x = columns.find(({ kind }) => kind !== 'number') ?? columns[0]
+  const x = columns.find(({ kind }) => !columnRules(kind).isNumeric) ?? columns[0]
   const others = columns.filter((column) => column !== x)
-  const numbers = others.filter(({ kind }) => kind === 'number')
+  const numbers = others.filter(({ kind }) => columnRules(kind).isNumeric)
   const drawn = numbers.length > 0 ? numbers : others.slice(0, 1)
   return { table: id, x: x?.name ?? '', y: drawn.map(({ name }) => name) }
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { DocTab } from '../../../../shared/documents/document'
+import type { DocColumn, DocTab } from '../../../../shared/documents/document'
 import { createBlock } from '../../../../shared/documents/new-block'
 import { defaultChartSource, resolveChartData } from './chart-data'
 import { chartNumberFormat, truncateLabel } from '../../../../shared/documents/chart/numbers'
@@ -50,7 +50,7 @@ test('shapes', () => {
   expect(donutArcs([0, 4], 10, 6)[1]?.path.match(/M/g)).toHaveLength(2)
 })
 
-const column = (id: string, name: string, kind: string) => ({ id, name, kind })
+const column = (id: string, name: string, kind: DocColumn['kind']) => ({ id, name, kind })
 const table = createBlock<'table'>('table', {
   id: 't',
   columns: [column('c1', 'Reason  given', 'text'), column('c2', 'Left', 'number')],

@@ -1,4 +1,10 @@
 import { AlignLeft, ArrowDownAZ, ArrowUpAZ, CircleDot } from 'lucide-react'
+import {
+  columnKind,
+  columnKinds,
+  columnRules,
+  type ColumnKind,
+} from '../../../../shared/documents/column-kinds'
 import type { DocColumn, DocTable } from '../../../../shared/documents/document'
 import type { DocOp } from '../../../../shared/documents/operations/operation'
 import { useTexts } from '../../../lib/i18n'
@@ -7,16 +13,12 @@ import { DocEditable } from '../text/DocEditable'
 import { MenuButton } from './MenuButton'
 import './table.css'
 
-const COLUMN_KINDS = ['text', 'number', 'status', 'date'] as const
-
-const COLUMN_KIND_ICONS: Readonly<Record<string, IconProps['of']>> = {
+const COLUMN_KIND_ICONS: Readonly<Record<ColumnKind, IconProps['of']>> = {
   text: AlignLeft,
   number: 'hash',
   status: CircleDot,
   date: 'calendar',
 }
-
-const iconOf = (kind: string): IconProps['of'] => COLUMN_KIND_ICONS[kind] ?? AlignLeft
 
 interface ColumnHeaderProps {
   readonly table: DocTable
@@ -34,18 +36,20 @@ export function ColumnHeader(props: ColumnHeaderProps) {
   const t = useTexts('docs')
   const { id: col, name, kind } = column
   const place = { table: table.id, col }
-  const change = (set: { name: string } | { kind: string }) =>
+  const change = (set: { name: string } | { kind: ColumnKind }) =>
     void onOps([{ op: 'update_column', ...place, ...set }])
   const insertAt = (position: number) =>
     void onOps([{ op: 'add_column', table: table.id, name: 'Column', index: position }])
 
   const items = (): readonly MenuEntry[] => [
     { heading: t('table.type') },
-    ...COLUMN_KINDS.map((one) => ({
+    ...columnKinds.map((one) => ({
       key: one,
       label: t(`table.kind.${one}`),
-      icon: <Icon of={iconOf(one)} size={14} />,
+      icon: <Icon of={COLUMN_KIND_ICONS[one]} size={14} />,
       hint: one === kind && <Icon of="check" size={14} />,
+      role: 'menuitemradio' as const,
+      aria: { 'aria-checked': one === kind },
       onClick: () => change({ kind: one }),
     })),
     { divider: true },
@@ -84,7 +88,7 @@ export function ColumnHeader(props: ColumnHeaderProps) {
   ]
 
   return (
-    <th className={cx(kind === 'number' && 'is-number')} scope="col">
+    <th className={cx(columnRules(kind).isNumeric && 'is-number')} scope="col">
       {editable && (
         <MenuButton
           className="doc-col-menu"
@@ -96,7 +100,7 @@ export function ColumnHeader(props: ColumnHeaderProps) {
         </MenuButton>
       )}
       <span className="doc-col-name">
-        <Icon of={iconOf(kind)} size={12} />
+        <Icon of={COLUMN_KIND_ICONS[columnKind(kind)]} size={12} />
         <DocEditable
           value={name}
           plain

@@ -71,6 +71,8 @@ export function StatusCell(props: CellProps) {
     key: word,
     label: <Chip name={word} tone={tone} />,
     hint: isChosen && <Icon of="check" size={14} />,
+    role: 'menuitemradio',
+    aria: { 'aria-checked': isChosen },
     onClick: () => onChange(word),
   })
   return (

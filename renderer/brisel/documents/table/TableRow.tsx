@@ -1,5 +1,6 @@
-import { memo, type KeyboardEvent } from 'react'
+import { memo, type ComponentType, type KeyboardEvent } from 'react'
 import { cellText } from '../../../../shared/documents/cells'
+import { columnKind, columnRules, type ColumnKind } from '../../../../shared/documents/column-kinds'
 import type { DocColumn, DocRow } from '../../../../shared/documents/document'
 import { useTexts } from '../../../lib/i18n'
 import { cx, Icon, isComposing } from '../../../ui'
@@ -9,7 +10,7 @@ import { DocEditable, type DocEditableHandle } from '../text/DocEditable'
 import { placeBeside, type CellPlace, type CellStep } from './cell-focus'
 import { DateCell } from './DateCell'
 import { MenuButton } from './MenuButton'
-import { StatusCell } from './StatusCell'
+import { StatusCell, type CellProps } from './StatusCell'
 import './table.css'
 
 /** What a row can ask of its table. It stays the same from drawing to drawing. */
@@ -96,6 +97,14 @@ function onCellKeyDown(
   else if (step !== 'previous') actions.addRow()
 }
 
+/** What takes the place of a text field. */
+const CELLS: Readonly<Record<ColumnKind, ComponentType<CellProps> | null>> = {
+  text: null,
+  number: null,
+  status: StatusCell,
+  date: DateCell,
+}
+
 function Cell(props: TableRowProps & { readonly column: DocColumn; readonly at: number }) {
   const { row, index, editable, actions, column, at } = props
   const t = useTexts('docs')
@@ -105,8 +114,8 @@ function Cell(props: TableRowProps & { readonly column: DocColumn; readonly at: 
     editable,
     onChange: (text: string) => actions.setCell(row.id, column.id, text),
   }
-  if (column.kind === 'status') return <StatusCell {...common} column={column} />
-  if (column.kind === 'date') return <DateCell {...common} />
+  const OwnCell = CELLS[columnKind(column.kind)]
+  if (OwnCell) return <OwnCell {...common} column={column} />
   return (
     <DocEditable
       className="doc-cell"
@@ -129,8 +138,8 @@ export const TableRow = memo(function TableRow(props: TableRowProps) {
           key={column.id}
           data-col={column.id}
           className={cx(
-            column.kind === 'number' && 'is-number',
-            (column.kind === 'status' || column.kind === 'date') && 'is-fixed',
+            columnRules(column.kind).isNumeric && 'is-number',
+            CELLS[columnKind(column.kind)] && 'is-fixed',
           )}
         >
           {at === 0 && editable && <RowMenu {...props} />}

@@ -1,5 +1,6 @@
 import { memo, useRef, type ReactNode } from 'react'
 import { cellText } from '../../../../shared/documents/cells'
+import { columnRules } from '../../../../shared/documents/column-kinds'
 import type { DocColumn } from '../../../../shared/documents/document'
 import { cx } from '../../../ui'
 import {
@@ -108,8 +109,10 @@ const Widths = memo(function Widths({
     <tbody className="doc-widths" aria-hidden="true">
       <tr>
         {columns.map(({ id, kind }, at) => (
-          <td key={id} className={cx(kind === 'number' && 'is-number')}>
-            <span className={cx('doc-cell', kind === 'status' && 'doc-status')}>{widest[at]}</span>
+          <td key={id} className={cx(columnRules(kind).isNumeric && 'is-number')}>
+            <span className={cx('doc-cell', columnRules(kind).hasOptions && 'doc-status')}>
+              {widest[at]}
+            </span>
           </td>
         ))}
       </tr>
