@@ -1,6 +1,6 @@
+import { asRecord, parseJson } from '../shared/json'
 import { homedir } from 'node:os'
 import { dirname, join } from 'node:path'
-import { recordIn } from '../node/http/calls'
 import { APP_PID_VARIABLE, HANDOFF_PROTOCOL, STDIN_FLAG } from '../shared/server-launch'
 import type { LaunchHandOff } from '../shared/server-launch'
 
@@ -36,7 +36,7 @@ export function readLaunch(env: Environment, line: string | null): LaunchResult 
     return { ok: false, reason: `the app must hand over its keys (${STDIN_FLAG} is missing)` }
   }
   if (line === null) return { ok: false, reason: 'no hand-off line came on standard input' }
-  const handed = recordIn(line)
+  const handed = asRecord(parseJson(line))
   const { app_secret: appSecret, auth_token: authToken, window_proof: windowProof } = handed
   if (!isSecret(appSecret) || !isSecret(authToken) || !isSecret(windowProof)) {
     return { ok: false, reason: 'the hand-off line is malformed' }

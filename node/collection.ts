@@ -1,7 +1,5 @@
 import { join } from 'node:path'
-import { isRecord } from '../shared/json'
-import type { JsonRecord } from '../shared/json'
-import { list } from './http/calls'
+import { asList, isRecord, type JsonRecord } from '../shared/json'
 import { readJsonFile, writeJson } from './files'
 import { writtenMap } from './written-map'
 
@@ -19,7 +17,7 @@ export interface Collection<T extends Item = Item> {
 /** The records of a type are trusted to have its fields: nobody else writes the file. */
 export function openCollection<T extends Item = Item>(root: string, name: string): Collection<T> {
   const path = join(root, `${name}.json`)
-  const known = list(readJsonFile(path)).filter((value): value is T => isItem(value))
+  const known = asList(readJsonFile(path)).filter((value): value is T => isItem(value))
   const items = writtenMap<T>(
     known.map((item) => [item.id, item]),
     (all) => writeJson(path, [...all.values()]),

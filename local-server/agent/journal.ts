@@ -1,7 +1,6 @@
+import { asRecord, asText, type JsonRecord, parseJson } from '../../shared/json'
 import { appendFile, mkdir, readFile, rm } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
-import type { JsonRecord } from '../../shared/json'
-import { recordIn, text } from '../../node/http/calls'
 import { namesIn } from '../../node/files'
 import type { Conversations } from '../store/conversations'
 import type { TurnEvent } from './agent'
@@ -48,8 +47,10 @@ export function openJournal(
 export async function settleBrokenTurns(folder: string, conversations: Conversations) {
   for (const name of await namesIn(folder)) {
     const path = join(folder, name)
-    const [head, ...events] = (await readFile(path, 'utf8')).split('\n').map(recordIn)
-    const [id, messageId] = [text(head?.conversationId), text(head?.messageId)]
+    const [head, ...events] = (await readFile(path, 'utf8'))
+      .split('\n')
+      .map((line) => asRecord(parseJson(line)))
+    const [id, messageId] = [asText(head?.conversationId), asText(head?.messageId)]
     if (messageId !== '' && conversations.get(id)) {
       const log = conversations.messages(id)
       const { items } = await log.page(1, null)

@@ -1,6 +1,4 @@
-import { isRecord } from '../../shared/json'
-import type { JsonRecord } from '../../shared/json'
-import { list, text } from '../../node/http/calls'
+import { asList, asText, isRecord, type JsonRecord, recordsOf } from '../../shared/json'
 import type { Artifact } from '../store/artifacts'
 import type { Repair } from '../store/repairs'
 import type { Stores } from '../stores'
@@ -14,10 +12,8 @@ const nameOf = ({ id }: Repair) => `Repair id: ${id}`
 /** What the agent is asked in the chat. The page knows this form, and shows it as a card. */
 export function repairPrompt(artifact: Artifact, repair: Repair, body: JsonRecord): string {
   const { selector, thread, previewErrors } = body
-  const place = text(selector) || (isRecord(selector) ? JSON.stringify(selector) : '')
-  const problems = list(previewErrors)
-    .filter(isRecord)
-    .map(({ message }) => `- ${text(message)}`)
+  const place = asText(selector) || (isRecord(selector) ? JSON.stringify(selector) : '')
+  const problems = recordsOf(previewErrors).map(({ message }) => `- ${asText(message)}`)
   return [
     'Address this artifact review thread.',
     `Artifact id: ${artifact.id}`,
@@ -32,7 +28,7 @@ export function repairPrompt(artifact: Artifact, repair: Repair, body: JsonRecor
       : []),
     '',
     'Complete comment thread:',
-    JSON.stringify(list(thread), null, 1),
+    JSON.stringify(asList(thread), null, 1),
   ].join('\n')
 }
 
@@ -53,10 +49,10 @@ export async function followRepair(
     const isLost = Date.now() - Date.parse(repair.createdAt) > SENDING_MS
     return isLost ? stores.repairs.put({ ...repair, status: 'cancelled' }) : repair
   }
-  const revisionId = list(answer.events)
+  const revisionId = asList(answer.events)
     .map((event) => (isRecord(event) && isRecord(event.artifact) ? event.artifact : {}))
     .filter((made) => made.id === artifact.id)
-    .map((made) => text(made.revisionId))
+    .map((made) => asText(made.revisionId))
     .findLast(Boolean)
   if (revisionId) {
     return stores.repairs.put({ ...repair, status: 'ready', revisionId })

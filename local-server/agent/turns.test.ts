@@ -1,8 +1,6 @@
 import { expect, test } from 'vitest'
-import { isRecord } from '../../shared/json'
-import type { JsonRecord } from '../../shared/json'
-import { text } from '../../node/http/calls'
-import { readTurn, rows, startTestServer, textOf, turnEvents } from '../testing'
+import { asText, isRecord, type JsonRecord, recordsOf } from '../../shared/json'
+import { readTurn, startTestServer, textOf, turnEvents } from '../testing'
 
 test('streams its events, and is in the history when its end is told', async () => {
   const { say, json } = await startTestServer()
@@ -10,14 +8,14 @@ test('streams its events, and is in the history when its end is told', async () 
   expect(events[0]).toMatchObject({ type: 'response.created', seq: 1 })
   const end = events.at(-1)
   expect(end?.type).toBe('response.completed')
-  const id = text(end?.conversation_id)
+  const id = asText(end?.conversation_id)
   const { items } = await json('GET', `/conversations/${id}/items?limit=50`)
-  const [question, answer] = rows(items)
+  const [question, answer] = recordsOf(items)
   expect(question).toMatchObject({ role: 'user', content: '/scenario research' })
   expect(answer).toMatchObject({ role: 'assistant', id: end?.assistant_message_id })
   // Notes between the steps are no part of the answer.
   expect(answer?.content).toMatch(/^## Flour prices/)
-  const stored = rows(answer?.events)
+  const stored = recordsOf(answer?.events)
   expect(textOf(stored.map((event) => ({ type: '', ...event })))).toBe(textOf(events))
 })
 
@@ -26,7 +24,7 @@ test('gives the figures’ places in the whole text', async () => {
   const events = await say('/scenario research')
   const written = textOf(events)
   const sources = events.find(({ type }) => type === 'response.figure_sources')
-  const figures = rows(sources?.figures)
+  const figures = recordsOf(sources?.figures)
   expect(figures).toHaveLength(8)
   for (const { start, end, text: figure } of figures) {
     expect(written.slice(Number(start), Number(end))).toBe(figure)
@@ -38,9 +36,9 @@ test('takes one message at a time, and can be attached to, asked about and stopp
   const response = await call('POST', '/responses', { input: '/scenario question' })
   const stream = turnEvents(response)
   const first = (await stream.next()).value
-  const id = text(first?.conversation_id)
+  const id = asText(first?.conversation_id)
   expect((await call('POST', '/responses', { input: 'more', conversation: id })).status).toBe(409)
-  expect(rows((await json('GET', '/responses/in-flight-list')).in_flight)).toMatchObject([
+  expect(recordsOf((await json('GET', '/responses/in-flight-list')).in_flight)).toMatchObject([
     { conversation_id: id },
   ])
 
@@ -86,7 +84,7 @@ test('checks the answer to its question', async () => {
       const ids = { conversation_id: id, question_id: event.question_id }
       return (await call('POST', '/responses/answer', { ...ids, ...fields })).status
     }
-    const id = text((await conversationOf(call))?.id)
+    const id = asText((await conversationOf(call))?.id)
     expect(await answer({ question_id: 'another', values: ['rye'] })).toBe(404)
     expect(await answer({ values: ['cake'] })).toBe(400)
     expect(await answer({ text: 'Something else' })).toBe(400)
@@ -101,7 +99,7 @@ test('takes in a message while it works, and gives back what it did not read', a
   const { call, json } = await startTestServer()
   const stream = turnEvents(await call('POST', '/responses', { input: '/scenario question' }))
   const first = (await stream.next()).value
-  const id = text(first?.conversation_id)
+  const id = asText(first?.conversation_id)
   const message = { conversation_id: id, text: 'And make it short', local_key: 'a_1' }
   expect(await json('POST', '/responses/addon', message)).toMatchObject({ status: 'queued' })
   const forced = { ...message, force: true }
@@ -153,10 +151,10 @@ test.each([
   const { json, say } = await startTestServer()
   const { id } = await json('POST', '/conversations/', {})
   await say(input, { conversation: id })
-  expect(await json('GET', `/conversations/${text(id)}`)).toMatchObject({ title })
+  expect(await json('GET', `/conversations/${asText(id)}`)).toMatchObject({ title })
 })
 
 async function conversationOf(call: (method: string, path: string) => Promise<Response>) {
   const answer: unknown = await (await call('GET', '/conversations/')).json()
-  return isRecord(answer) ? rows(answer.conversations)[0] : undefined
+  return isRecord(answer) ? recordsOf(answer.conversations)[0] : undefined
 }

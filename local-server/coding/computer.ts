@@ -1,5 +1,5 @@
+import { asText } from '../../shared/json'
 import { arch, hostname, platform } from 'node:os'
-import { text } from '../../node/http/calls'
 import type { Collection } from '../../node/collection'
 
 /** As the runtime names them. */
@@ -17,7 +17,7 @@ export interface Computer {
 
 export function openComputer(computers: Collection, release: string): Computer {
   const shells = platform() === 'win32' ? ['pwsh', 'powershell', 'cmd'] : ['bash', 'zsh', 'fish']
-  const name = () => text(computers.get(ID)?.name) || hostname()
+  const name = () => asText(computers.get(ID)?.name) || hostname()
   return {
     name,
     shells,

@@ -1,5 +1,6 @@
+import { asRecord, recordsOf } from '../../shared/json'
 import { expect, it, vi } from 'vitest'
-import { recordOf, rows, startTestServer } from '../testing'
+import { startTestServer } from '../testing'
 import { follow, testRepository } from './testing'
 
 const SERVER = `require('node:http').createServer((_, answer) => answer.end('Bread'))
@@ -33,13 +34,13 @@ it('serves a project’s own page for a task, until the task is put away', async
     call('POST', `${path}/project-actions/run`, { resource_id: 'shop', command_id: command })
   const actions = () => json('GET', `${path}/project-actions`)
   expect(await actions()).toMatchObject({ preview_url: null, preview_pending: false })
-  expect(rows((await actions()).items)[0]).toMatchObject({ id: 'page', resource_name: 'shop' })
+  expect(recordsOf((await actions()).items)[0]).toMatchObject({ id: 'page', resource_name: 'shop' })
   expect((await start('missing')).status).toBe(409)
 
-  const first = recordOf(await (await start('page')).json())
+  const first = asRecord(await (await start('page')).json())
   // Once more, in the same terminal: the first one gives its port back.
   expect(await (await start('page')).json()).toMatchObject({ terminal_id: first.terminal_id })
-  expect(rows((await json('GET', `${path}/terminals`)).items)).toHaveLength(1)
+  expect(recordsOf((await json('GET', `${path}/terminals`)).items)).toHaveLength(1)
   let address = ''
   await vi.waitFor(async () => {
     address = String((await actions()).preview_url)

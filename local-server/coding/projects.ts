@@ -1,10 +1,18 @@
 import { randomUUID } from 'node:crypto'
 import { rename, rm } from 'node:fs/promises'
 import { basename, join } from 'node:path'
-import { isRecord, isText, textOrNull } from '../../shared/json'
-import type { JsonRecord } from '../../shared/json'
+import {
+  asList,
+  asText,
+  isRecord,
+  isText,
+  type JsonRecord,
+  recordsOf,
+  textOrNull,
+  textsOf,
+  trimmed,
+} from '../../shared/json'
 import { isFolder, isSafeName } from '../../node/files'
-import { list, text, texts } from '../../node/http/calls'
 import type { Collection, Item } from '../../node/collection'
 import { isAddress, withoutKey } from '../workbench/git/address'
 import { askGit, git } from '../workbench/git/git'
@@ -74,7 +82,7 @@ export function openCodeProjects(projects: Collection, { folder, wayTo }: Clones
       const known = FIELDS.filter((field) => fields[field] !== undefined)
       const changes = Object.fromEntries(known.map((field) => [field, fields[field]]))
       const next = { ...(project ?? { created_at: now() }), ...changes, updated_at: now() }
-      if (!('name' in next) || text(next.name).trim() === '') {
+      if (!('name' in next) || trimmed(next.name) === '') {
         throw new Refusal(400, 'A project needs a name.')
       }
       return projects.put({ schema_version: 2, id: randomUUID(), ...next })
@@ -104,7 +112,7 @@ export function openCodeProjects(projects: Collection, { folder, wayTo }: Clones
 }
 
 export const resourcesOf = (project: JsonRecord): readonly Resource[] =>
-  list(project.resources).filter(isResource)
+  asList(project.resources).filter(isResource)
 
 const isResource = (value: unknown): value is Resource =>
   isRecord(value) && isText(value.id) && typeof value.name === 'string'
@@ -114,7 +122,7 @@ export const pathOf = ({ path, local_path: checkout }: JsonRecord) =>
   textOrNull(path) ?? textOrNull(checkout)
 
 function addressOf({ source_url: given }: Resource): string {
-  const address = text(given)
+  const address = asText(given)
   if (isAddress(address)) return address
   throw new Refusal(400, `“${address}” is no address of a repository.`)
 }
@@ -137,13 +145,12 @@ async function fetchInto(clone: string, address: string, way: GitSetting) {
 /** The commands that a project has for some of its resources. */
 export const commandsOf = (resources: readonly Resource[]): readonly ProjectCommand[] =>
   resources.flatMap((resource) =>
-    list(resource.commands)
-      .filter(isRecord)
+    recordsOf(resource.commands)
       .map(({ id, label, phase, argv }) => ({
-        id: text(id),
-        label: text(label),
-        phase: text(phase),
-        argv: texts(argv),
+        id: asText(id),
+        label: asText(label),
+        phase: asText(phase),
+        argv: textsOf(argv),
         resource_id: resource.id,
       }))
       .filter(({ argv }) => argv.length > 0),
@@ -151,10 +158,15 @@ export const commandsOf = (resources: readonly Resource[]): readonly ProjectComm
 
 /** How a folder that somebody has chosen is kept in a project. */
 export async function resolveResource(given: JsonRecord): Promise<JsonRecord> {
-  const path = text(given.path)
+  const path = asText(given.path)
   if (!(await isFolder(path))) throw new Refusal(404, 'This folder is not there.')
-  const name = text(given.name) || basename(path)
-  const common = { id: text(given.id), name, computer_id: 'local', commands: list(given.commands) }
+  const name = asText(given.name) || basename(path)
+  const common = {
+    id: asText(given.id),
+    name,
+    computer_id: 'local',
+    commands: asList(given.commands),
+  }
   const prefix = await askGit(path, ['rev-parse', '--show-prefix'])
   // A part of a repository is worked on as a folder.
   if (prefix !== '') return { ...common, kind: 'local_folder', path }

@@ -1,18 +1,15 @@
 import { once } from 'node:events'
 import { createServer } from 'node:net'
-import { isRecord } from '../../shared/json'
-import type { JsonRecord } from '../../shared/json'
-import { texts } from '../../node/http/calls'
+import { asRecord, isRecord, type JsonRecord, textsOf } from '../../shared/json'
 import type { Session } from '../workbench/records'
 
 const isName = (name: string) => /^[A-Za-z_]\w*$/.test(name)
 
-const environmentOf = ({ environment }: JsonRecord): JsonRecord =>
-  isRecord(environment) ? environment : {}
+const environmentOf = ({ environment }: JsonRecord): JsonRecord => asRecord(environment)
 
 /** A port of its own for each name that a project has for one: its tasks can run side by side. */
 export async function portsFor(project: JsonRecord): Promise<Readonly<Record<string, string>>> {
-  const names = texts(environmentOf(project).port_names).filter(isName)
+  const names = textsOf(environmentOf(project).port_names).filter(isName)
   const servers = await Promise.all(
     names.map(async () => {
       const server = createServer().listen(0, '127.0.0.1')

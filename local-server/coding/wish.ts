@@ -1,7 +1,5 @@
 import { basename } from 'node:path'
-import { textOrNull } from '../../shared/json'
-import type { JsonRecord } from '../../shared/json'
-import { text, texts } from '../../node/http/calls'
+import { asText, type JsonRecord, textOrNull, textsOf } from '../../shared/json'
 import type { Wish } from '../workbench/create'
 import { commandsOf, resourcesOf } from './projects'
 import type { CodeProjects } from './projects'
@@ -12,7 +10,7 @@ import { portsFor } from './task-environment'
 export function sourcesIn(projects: CodeProjects, body: JsonRecord): readonly Source[] {
   const id = textOrNull(body.project_id)
   if (id !== null) return resourcesIn(projects, id, body).map(projects.sourceOf)
-  const path = text(body.path)
+  const path = asText(body.path)
   return [{ id: 'folder', name: basename(path), path, baseBranch: null, isClone: false }]
 }
 
@@ -25,7 +23,7 @@ export async function wishIn(projects: CodeProjects, body: JsonRecord): Promise<
   const resources = resourcesIn(projects, id, body)
   for (const resource of resources) await projects.fetch(resource)
   return {
-    project: { id, name: text(project.name) },
+    project: { id, name: asText(project.name) },
     commands: commandsOf(resources),
     ports: await portsFor(project),
     sources,
@@ -34,6 +32,6 @@ export async function wishIn(projects: CodeProjects, body: JsonRecord): Promise<
 }
 
 function resourcesIn(projects: CodeProjects, id: string, { resource_ids: wanted }: JsonRecord) {
-  const chosen = Array.isArray(wanted) ? texts(wanted) : null
+  const chosen = Array.isArray(wanted) ? textsOf(wanted) : null
   return resourcesOf(projects.get(id)).filter((resource) => chosen?.includes(resource.id) ?? true)
 }

@@ -1,6 +1,4 @@
-import { textOrNull } from '../../shared/json'
-import type { JsonRecord } from '../../shared/json'
-import { text } from '../../node/http/calls'
+import { asText, type JsonRecord, textOrNull, trimmed } from '../../shared/json'
 import type { Call } from '../../node/http/calls'
 import { json, notFound, refuse } from '../../node/http/replies'
 import type { Reply } from '../../node/http/replies'
@@ -48,7 +46,7 @@ export function commentRoutes(at: `/${string}`, admit: Admit) {
         ? act(reader, thread, ...said)
         : refuse(403, 'Only who wrote a comment can change it.'),
     )
-  const wordsIn = (body: JsonRecord) => text(body.text).trim()
+  const wordsIn = (body: JsonRecord) => trimmed(body.text)
   const needsWords = refuse(400, 'A comment needs words.')
 
   return [
@@ -82,12 +80,12 @@ export function commentRoutes(at: `/${string}`, admit: Admit) {
       `POST ${at}/threads`,
       reading(async ({ threads, author }, call) => {
         const { selector = null, text: words, kind, revisionId } = await call.json()
-        if (!text(words).trim()) return needsWords
+        if (!trimmed(words)) return needsWords
         return json(
           await threads.create(author, {
             selector,
-            text: text(words).trim(),
-            kind: text(kind) || 'review',
+            text: trimmed(words),
+            kind: asText(kind) || 'review',
             revisionId: textOrNull(revisionId),
           }),
         )
@@ -104,7 +102,7 @@ export function commentRoutes(at: `/${string}`, admit: Admit) {
       `POST ${at}/threads/{thread}/status`,
       onThread(async ({ threads, author, role }, thread, { status }) => {
         if (role !== 'owner') return refuse(403, 'Only the owner can resolve comments.')
-        return json(await threads.setStatus(thread, author, text(status)))
+        return json(await threads.setStatus(thread, author, asText(status)))
       }),
     ),
     route(

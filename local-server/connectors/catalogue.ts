@@ -1,6 +1,4 @@
-import { isRecord } from '../../shared/json'
-import type { JsonRecord } from '../../shared/json'
-import { list, text } from '../../node/http/calls'
+import { asText, type JsonRecord, recordsOf } from '../../shared/json'
 import { databaseMethod, keyMethod, ownClientMethod, sharePointMethod } from './forms'
 import type { Field, Method } from './forms'
 
@@ -152,26 +150,24 @@ export const catalogueWith = (origin: string): readonly Connector[] => [
 
 /** A connector as the agent wrote it. Null for what names none. */
 export function readDraft(draft: JsonRecord): Connector | null {
-  const id = text(draft.connector_id)
-  const label = text(draft.label) || id
+  const id = asText(draft.connector_id)
+  const label = asText(draft.label) || id
   if (!/^[a-z\d_-]{1,64}$/.test(id)) return null
-  const fields = list(draft.fields)
-    .filter(isRecord)
-    .map((field): Field => ({
-      name: text(field.name),
-      label: text(field.label) || text(field.name),
-      type: field.secret === true ? 'password' : 'text',
-      secret: field.secret === true,
-      required: field.required === true,
-      placeholder: text(field.placeholder),
-      help: text(field.help),
-    }))
+  const fields = recordsOf(draft.fields).map((field): Field => ({
+    name: asText(field.name),
+    label: asText(field.label) || asText(field.name),
+    type: field.secret === true ? 'password' : 'text',
+    secret: field.secret === true,
+    required: field.required === true,
+    placeholder: asText(field.placeholder),
+    help: asText(field.help),
+  }))
   const method = {
     id: 'own',
     label: `Access to ${label}`,
-    description: text(draft.usage_notes),
+    description: asText(draft.usage_notes),
     fields,
   }
-  const about = text(draft.description)
+  const about = asText(draft.description)
   return { ...connector([id, label, 'other', '', about], [method]), custom: true }
 }

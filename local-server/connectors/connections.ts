@@ -1,6 +1,4 @@
-import { isRecord } from '../../shared/json'
-import type { JsonRecord } from '../../shared/json'
-import { text } from '../../node/http/calls'
+import { asText, type JsonRecord, recordsOf } from '../../shared/json'
 import type { Collection, Item } from '../../node/collection'
 
 /** What a person connected, with what it was connected with. */
@@ -43,9 +41,9 @@ export function openConnections(records: Collection<Connection>): Connections {
     all,
     find,
     async save({ engine, method, name, values }) {
-      const account = text(values['account_email'])
+      const account = asText(values['account_email'])
       const label =
-        text(values['user_label']) || text(values['label']) || text(values['account_name'])
+        asText(values['user_label']) || asText(values['label']) || asText(values['account_name'])
       const known =
         find(engine, name) ??
         all().find(
@@ -91,14 +89,14 @@ export function openConnections(records: Collection<Connection>): Connections {
   }
 }
 
-const statusOf = ({ fields }: Connection) => text(fields['status']) || 'connected'
+const statusOf = ({ fields }: Connection) => asText(fields['status']) || 'connected'
 
 /** As lists show it. */
 export const rowOf = (connection: Connection) => {
   const { engine, name, user_label, method, created_at, updated_at, fields } = connection
-  const mode = method === 'mcp' ? { access_mode: text(fields['_access_mode']) || 'read' } : {}
+  const mode = method === 'mcp' ? { access_mode: asText(fields['_access_mode']) || 'read' } : {}
   // An account is called by its address, a database by what the person named it.
-  const display_name = text(fields['account_email']).split(':')[0] || undefined
+  const display_name = asText(fields['account_email']).split(':')[0] || undefined
   const times = { created_at, updated_at }
   const status = statusOf(connection)
   return { engine, name, user_label, display_name, method, ...times, status, ...mode }
@@ -118,8 +116,8 @@ export const detailOf = (connection: Connection) => ({
 /** What was picked for a connection, an entry each. */
 export function pickedIn({ fields }: Connection): readonly JsonRecord[] {
   try {
-    const value: unknown = JSON.parse(text(fields['_picked_files']) || '[]')
-    return Array.isArray(value) ? value.filter(isRecord) : []
+    const value: unknown = JSON.parse(asText(fields['_picked_files']) || '[]')
+    return recordsOf(value)
   } catch {
     return []
   }

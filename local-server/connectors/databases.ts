@@ -1,6 +1,5 @@
 import { connect } from 'node:net'
-import type { JsonRecord } from '../../shared/json'
-import { text } from '../../node/http/calls'
+import { asText, type JsonRecord } from '../../shared/json'
 import { type Login, logInToPostgres } from './postgres'
 
 const TEST_TIMEOUT_MS = 4000
@@ -23,7 +22,7 @@ export async function tryDatabase(
     'database',
     'username',
     'password',
-  ].map((name) => text(values[name]))
+  ].map((name) => asText(values[name]))
   const login = { host: host.trim(), address, port: portOf(values), database, username, password }
   const words = await reach(login)
   if (words) return { code: 'connection_failed', words }

@@ -1,7 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { isRecord } from '../../shared/json'
-import type { JsonRecord } from '../../shared/json'
-import { text } from '../../node/http/calls'
+import { asRecord, asText, type JsonRecord, trimmed } from '../../shared/json'
 import { internet } from '../mcp/internet'
 import { PRACTICE } from './catalogue'
 import type { Connections } from './connections'
@@ -78,18 +76,18 @@ export function openSubmissions(connections: Connections): Submissions {
   /** A database is reached by a real connection; a service with a key has practice data. */
   async function test(submission: Submission, address?: string): Promise<Step> {
     const { values, label, engine } = submission
-    if (text(values['host'])) {
+    if (asText(values['host'])) {
       const fault = await tryDatabase(engine, values, address)
       return fault ? failed(fault.words) : save(submission)
     }
     if (isWrongKey(values)) return failed(`${label} refused this key.`)
-    const key = text(values['api_key'])
+    const key = asText(values['api_key'])
     return wait({ kind: 'confirmation', submission }, previewOf(engine, key))
   }
 
   return {
     async begin(submission) {
-      const host = text(submission.values['host']).trim()
+      const host = trimmed(submission.values['host'])
       const addresses = host ? await addressesOf(host) : []
       const [address] = addresses
       if (addresses.every(internet.isAllowedAddress)) return test(submission, address)
@@ -99,7 +97,7 @@ export function openSubmissions(connections: Connections): Submissions {
           host,
           port: portOf(submission.values),
           method: 'CONNECT',
-          path: `/${text(submission.values['database'])}`,
+          path: `/${asText(submission.values['database'])}`,
           addresses,
           this_computer: addresses.some((found) => THIS_COMPUTER.test(found)),
         },
@@ -117,7 +115,7 @@ export function openSubmissions(connections: Connections): Submissions {
 }
 
 /** A trial's services take any key that doesn't say so itself. */
-export const isWrongKey = (values: JsonRecord) => /wrong|\s/i.test(text(values['api_key']).trim())
+export const isWrongKey = (values: JsonRecord) => /wrong|\s/i.test(trimmed(values['api_key']))
 
 const THIS_COMPUTER = /^(?:::ffff:)?(?:127\.|0\.0\.0\.0$)|^::1?$/i
 
@@ -147,15 +145,15 @@ function previewOf(engine: string, key: string): JsonRecord {
 
 /** Reads what the page submits, against the form that the catalogue has. */
 export function readSubmission(body: JsonRecord): Submission | null {
-  const spec = isRecord(body['form_spec']) ? body['form_spec'] : {}
-  const engine = text(spec['_connector_id']) || text(spec['engine'])
+  const spec = asRecord(body['form_spec'])
+  const engine = asText(spec['_connector_id']) || asText(spec['engine'])
   if (!engine) return null
   return {
-    formId: text(body['form_id']),
+    formId: asText(body['form_id']),
     engine,
-    label: text(spec['label']) || text(spec['title']).replace(/^connect /i, '') || engine,
-    method: text(body['method']) || 'default',
-    name: text(body['name']),
-    values: isRecord(body['values']) ? body['values'] : {},
+    label: asText(spec['label']) || asText(spec['title']).replace(/^connect /i, '') || engine,
+    method: asText(body['method']) || 'default',
+    name: asText(body['name']),
+    values: asRecord(body['values']),
   }
 }

@@ -10,8 +10,7 @@ import { createBlock } from '../../shared/documents/new-block'
 import type { DocOp } from '../../shared/documents/operations/operation'
 import { blocksMarkdown } from '../../shared/documents/written/markdown'
 import { readDocument } from '../../shared/documents/read-document'
-import { isRecord, parseJson, type JsonRecord } from '../../shared/json'
-import { list, text } from '../../node/http/calls'
+import { asList, asRecord, asText, isRecord, type JsonRecord, parseJson } from '../../shared/json'
 import { readAsText, type Reading } from '../reading/read-file'
 import { blocksOf } from './markdown'
 
@@ -45,11 +44,12 @@ export async function readAsWritten(path: string, locale: SupportedLocale): Prom
 /** What the page tells of the document that the person has open: not all of it may still be true. */
 export function whatIsLookedAt(context: JsonRecord, doc: DocRecord): string {
   const { artifactId, tab, selection } = context
-  const shown = findTab(doc, text(tab)) ?? doc.tabs[0]
-  const { blockIds, quote } = isRecord(selection) ? selection : {}
-  const words = text(quote) && `\nSelected there: “${text(quote)}”`
-  const blocks = list(blockIds).length > 0 ? ` (in the blocks ${list(blockIds).join(', ')})` : ''
-  return `The person has the doc “${doc.title}” (${text(artifactId)}) open, at the tab “${shown?.title ?? ''}”. What they ask may be about it: read_doc shows it, change_doc changes it.${words}${words && blocks}`
+  const shown = findTab(doc, asText(tab)) ?? doc.tabs[0]
+  const { blockIds, quote } = asRecord(selection)
+  const words = asText(quote) && `\nSelected there: “${asText(quote)}”`
+  const blocks =
+    asList(blockIds).length > 0 ? ` (in the blocks ${asList(blockIds).join(', ')})` : ''
+  return `The person has the doc “${doc.title}” (${asText(artifactId)}) open, at the tab “${shown?.title ?? ''}”. What they ask may be about it: read_doc shows it, change_doc changes it.${words}${words && blocks}`
 }
 
 /** The operation that changes least: a person may be writing in the same block. */
@@ -68,12 +68,12 @@ function chartAfter(tab: DocTab, table: string, drawn: JsonRecord): DocOp | stri
   if (!tab.blocks.some(({ id, type }) => id === table && type === 'table')) {
     return 'A chart needs the block of its table.'
   }
-  const y = list(drawn['y']).map(text)
+  const y = asList(drawn['y']).map(asText)
   const chart = createBlock('chart', {
-    chart: text(drawn['kind']) || 'bar',
-    title: text(drawn['title']),
-    unit: text(drawn['unit']),
-    source: { table, x: text(drawn['x']), y },
+    chart: asText(drawn['kind']) || 'bar',
+    title: asText(drawn['title']),
+    unit: asText(drawn['unit']),
+    source: { table, x: asText(drawn['x']), y },
   })
   return { op: 'insert', position: { after: table }, blocks: [chart], tab: tab.id }
 }
@@ -81,18 +81,18 @@ function chartAfter(tab: DocTab, table: string, drawn: JsonRecord): DocOp | stri
 /** Reads a change as models word it. Answers what is wrong with one that says nothing. */
 export function operationFor(doc: DocRecord, change: JsonRecord): DocOp | string {
   const { action, block, tab: tabId, markdown, chart } = change
-  const target = text(block)
+  const target = asText(block)
   const tab =
     doc.tabs.find(({ blocks }) => blocks.some(({ id }) => id === target)) ??
-    findTab(doc, text(tabId))
+    findTab(doc, asText(tabId))
   if (!tab || (target !== '' && !tab.blocks.some(({ id }) => id === target))) {
     return `There is no block ${target}.`
   }
   const position = target === '' ? 'end' : { after: target }
   const here = { tab: tab.id }
   if (action === 'delete' && target !== '') return { op: 'delete', target: [target], ...here }
-  if (action === 'replace' && target !== '') return replaced(tab, target, text(markdown))
-  if (action === 'insert') return { op: 'insert', position, markdown: text(markdown), ...here }
+  if (action === 'replace' && target !== '') return replaced(tab, target, asText(markdown))
+  if (action === 'insert') return { op: 'insert', position, markdown: asText(markdown), ...here }
   if (action === 'chart' && isRecord(chart)) return chartAfter(tab, target, chart)
-  return `The action ${text(action)} does not fit.`
+  return `The action ${asText(action)} does not fit.`
 }

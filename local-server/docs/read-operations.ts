@@ -1,18 +1,17 @@
 import type { BlockPosition, DocOp } from '../../shared/documents/operations/operation'
 import { readBlocks, readColumnKind, readRows } from '../../shared/documents/read-document'
-import { isRecord, type JsonRecord } from '../../shared/json'
-import { list, text, texts } from '../../node/http/calls'
+import { asList, asText, isRecord, type JsonRecord, textsOf } from '../../shared/json'
 
 /** Reads operations from outside. Null where one of them is none, or lacks what it needs. */
 export function readOperations(value: unknown): readonly DocOp[] | null {
-  const operations = list(value).map((entry) => (isRecord(entry) ? readOperation(entry) : null))
+  const operations = asList(value).map((entry) => (isRecord(entry) ? readOperation(entry) : null))
   return operations.every((op) => op !== null) ? operations : null
 }
 
 function readPosition(value: unknown): BlockPosition | null {
   if (value === 'start' || value === 'end') return value
   if (!isRecord(value)) return null
-  const [after, before] = [text(value['after']), text(value['before'])]
+  const [after, before] = [asText(value['after']), asText(value['before'])]
   if (after) return { after }
   return before ? { before } : null
 }
@@ -21,7 +20,7 @@ const readIndex = (value: unknown): { readonly index?: number } =>
   typeof value === 'number' && Number.isInteger(value) ? { index: value } : {}
 
 function readOperation(given: JsonRecord): DocOp | null {
-  const tab = text(given['tab'])
+  const tab = asText(given['tab'])
   const op = readFields(given)
   const hasNone = !op || !tab || 'tab' in op || op.op === 'add_tab' || op.op === 'rename_doc'
   return hasNone ? op : { ...op, tab }
@@ -30,8 +29,8 @@ function readOperation(given: JsonRecord): DocOp | null {
 function readFields(given: JsonRecord): DocOp | null {
   switch (given['op']) {
     case 'update':
-      return isRecord(given['set']) && text(given['id'])
-        ? { op: 'update', id: text(given['id']), set: given['set'] }
+      return isRecord(given['set']) && asText(given['id'])
+        ? { op: 'update', id: asText(given['id']), set: given['set'] }
         : null
     case 'insert': {
       const position = readPosition(given['position'])
@@ -43,15 +42,15 @@ function readFields(given: JsonRecord): DocOp | null {
       return typeof markdown === 'string' ? { op: 'insert', position, markdown } : null
     }
     case 'delete':
-      return { op: 'delete', target: texts([given['target']].flat()) }
+      return { op: 'delete', target: textsOf([given['target']].flat()) }
     case 'replace': {
-      const [target] = texts([given['target']].flat())
+      const [target] = textsOf([given['target']].flat())
       const { markdown } = given
       return target && typeof markdown === 'string' ? { op: 'replace', target, markdown } : null
     }
     case 'move': {
       const position = readPosition(given['position'])
-      return position && { op: 'move', ids: texts(given['ids']), position }
+      return position && { op: 'move', ids: textsOf(given['ids']), position }
     }
     default:
       return readTableOperation(given) ?? readTabOperation(given)
@@ -59,17 +58,23 @@ function readFields(given: JsonRecord): DocOp | null {
 }
 
 function readTableOperation(given: JsonRecord): DocOp | null {
-  const table = text(given['table'])
-  const col = text(given['col'])
-  const name = text(given['name'])
+  const table = asText(given['table'])
+  const col = asText(given['col'])
+  const name = asText(given['name'])
   if (!table) return null
   switch (given['op']) {
     case 'update_cell':
-      return { op: 'update_cell', table, row: text(given['row']), col, value: cell(given['value']) }
+      return {
+        op: 'update_cell',
+        table,
+        row: asText(given['row']),
+        col,
+        value: cell(given['value']),
+      }
     case 'add_rows':
       return { op: 'add_rows', table, rows: readRows(given['rows']), ...readIndex(given['index']) }
     case 'delete_rows':
-      return { op: 'delete_rows', table, rows: texts(given['rows']) }
+      return { op: 'delete_rows', table, rows: textsOf(given['rows']) }
     case 'add_column':
       return { op: 'add_column', table, name, ...readIndex(given['index']) }
     case 'update_column': {
@@ -85,16 +90,16 @@ function readTableOperation(given: JsonRecord): DocOp | null {
   }
 }
 
-const cell = (value: unknown): string => (typeof value === 'number' ? String(value) : text(value))
+const cell = (value: unknown): string => (typeof value === 'number' ? String(value) : asText(value))
 
 function readTabOperation(given: JsonRecord): DocOp | null {
-  const [tab, title] = [text(given['tab']), text(given['title'])]
+  const [tab, title] = [asText(given['tab']), asText(given['title'])]
   switch (given['op']) {
     case 'add_tab':
       return {
         op: 'add_tab',
         title,
-        ...(text(given['id']) && { id: text(given['id']) }),
+        ...(asText(given['id']) && { id: asText(given['id']) }),
         ...readIndex(given['index']),
         blocks: readBlocks(given['blocks']),
       }

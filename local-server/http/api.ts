@@ -1,3 +1,4 @@
+import { asText } from '../../shared/json'
 import type { IncomingMessage } from 'node:http'
 import { WINDOW_PROOF_HEADER } from '../../shared/server-launch'
 import { notFound, refuse } from '../../node/http/replies'
@@ -39,7 +40,7 @@ export const guardedApi =
 
 const header = (request: IncomingMessage, name: string) => {
   const value = request.headers[name]
-  return typeof value === 'string' ? value : ''
+  return asText(value)
 }
 
 const bearerOf = (request: IncomingMessage) =>

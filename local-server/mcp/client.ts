@@ -1,6 +1,4 @@
-import { isRecord } from '../../shared/json'
-import type { JsonRecord } from '../../shared/json'
-import { list, text } from '../../node/http/calls'
+import { asList, asRecord, asText, isRecord, type JsonRecord, recordsOf } from '../../shared/json'
 import { ask, endSession, SessionLost, tell } from './wire'
 import type { Line, Session } from './wire'
 
@@ -68,12 +66,12 @@ export function openMcpClient(line: Line): McpClient {
       let cursor = ''
       for (let page = 0; page < MAX_PAGES; page += 1) {
         const result = await request('tools/list', cursor ? { cursor } : {}, signal)
-        for (const tool of list(result.tools)) {
-          if (!isRecord(tool) || tools.has(text(tool.name))) continue
-          tools.set(text(tool.name), readTool(tool))
+        for (const tool of asList(result.tools)) {
+          if (!isRecord(tool) || tools.has(asText(tool.name))) continue
+          tools.set(asText(tool.name), readTool(tool))
           if (tools.size === MOST_TOOLS) return [...tools.values()]
         }
-        cursor = text(result.nextCursor)
+        cursor = asText(result.nextCursor)
         if (cursor === '') break
       }
       return [...tools.values()]
@@ -103,18 +101,18 @@ async function beginSession(line: Line, signal: AbortSignal): Promise<Session> {
     clientInfo: { name: 'Verdile Brisel', version: '1' },
   }
   const { result, sessionId } = await ask(line, null, { method: 'initialize', params }, signal)
-  const session = { id: sessionId, protocol: text(result.protocolVersion) || PROTOCOL }
+  const session = { id: sessionId, protocol: asText(result.protocolVersion) || PROTOCOL }
   const heard = await tell(line, session, { method: 'notifications/initialized' }, signal)
   heard.resume()
   return session
 }
 
 function readTool(tool: JsonRecord): McpTool {
-  const hints = isRecord(tool.annotations) ? tool.annotations : {}
-  const description = text(tool.description) || text(tool.title) || text(hints.title)
+  const hints = asRecord(tool.annotations)
+  const description = asText(tool.description) || asText(tool.title) || asText(hints.title)
   const schema = isRecord(tool.inputSchema) ? tool.inputSchema : { type: 'object' }
   return {
-    name: text(tool.name),
+    name: asText(tool.name),
     description: description.slice(0, MOST_DESCRIPTION),
     parameters: JSON.stringify(schema).length > MOST_SCHEMA ? { type: 'object' } : schema,
     readOnly: hints.readOnlyHint === true,
@@ -123,12 +121,12 @@ function readTool(tool: JsonRecord): McpTool {
 
 /** An answer in words. What is no text is named by its kind. */
 function textOf({ content, structuredContent }: JsonRecord): string {
-  const parts = list(content)
-    .filter(isRecord)
-    .map((part) => {
-      const resource = isRecord(part.resource) ? part.resource : part
-      return text(part.text) || text(resource.text) || text(resource.uri) || `[${text(part.type)}]`
-    })
+  const parts = recordsOf(content).map((part) => {
+    const resource = isRecord(part.resource) ? part.resource : part
+    return (
+      asText(part.text) || asText(resource.text) || asText(resource.uri) || `[${asText(part.type)}]`
+    )
+  })
   if (parts.length > 0) return parts.join('\n\n')
   return structuredContent === undefined ? '' : JSON.stringify(structuredContent)
 }

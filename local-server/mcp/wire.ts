@@ -1,7 +1,5 @@
 import type { IncomingMessage } from 'node:http'
-import { isRecord, parseJson } from '../../shared/json'
-import type { JsonRecord } from '../../shared/json'
-import { text } from '../../node/http/calls'
+import { asRecord, asText, isRecord, type JsonRecord, parseJson } from '../../shared/json'
 import { NetworkError, send } from './internet'
 import type { Exchange, Internet } from './internet'
 
@@ -57,9 +55,9 @@ export async function ask(
   let questions = 0
   for await (const message of messagesOf(response)) {
     if (message.method === undefined && message.id === id) {
-      if (isRecord(message.error)) throw new Refusal(text(message.error.message))
-      const result = isRecord(message.result) ? message.result : {}
-      return { result, sessionId: text(response.headers['mcp-session-id']) || null }
+      if (isRecord(message.error)) throw new Refusal(asText(message.error.message))
+      const result = asRecord(message.result)
+      return { result, sessionId: asText(response.headers['mcp-session-id']) || null }
     }
     if (message.method !== undefined && message.id !== undefined) {
       questions += 1
@@ -126,7 +124,7 @@ const headersOf = (session: Session | null, token: string | null) => ({
 
 /** The messages of an answer, which comes whole or as a stream of events. */
 async function* messagesOf(response: IncomingMessage): AsyncGenerator<JsonRecord> {
-  const isStream = text(response.headers['content-type']).startsWith('text/event-stream')
+  const isStream = asText(response.headers['content-type']).startsWith('text/event-stream')
   const decoder = new TextDecoder()
   let size = 0
   let rest = ''

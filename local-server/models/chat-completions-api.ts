@@ -1,7 +1,13 @@
 import { randomUUID } from 'node:crypto'
-import { isRecord } from '../../shared/json'
-import type { JsonRecord } from '../../shared/json'
-import { list, recordIn, text } from '../../node/http/calls'
+import {
+  asList,
+  asRecord,
+  asText,
+  isRecord,
+  type JsonRecord,
+  parseJson,
+  recordsOf,
+} from '../../shared/json'
 import type { Connection } from './connections'
 import { countOf, ProviderError } from './model'
 import type { CutOff, Image, ModelMessage, ModelPart, ModelRequest, Usage } from './model'
@@ -47,29 +53,29 @@ async function* ask(request: ModelRequest, withUsage: boolean): AsyncGenerator<M
   let usage: JsonRecord | null = null
   for await (const event of streamEvents(request, wireRequest(request, withUsage), isEnd)) {
     if (isRecord(event.usage)) usage = event.usage
-    const [choice] = list(event.choices)
+    const [choice] = asList(event.choices)
     if (!isRecord(choice)) continue
     // An answer that comes all at once holds a message instead.
     const delta = [choice.delta, choice.message].find(isRecord) ?? {}
-    const thought = THOUGHTS.find((field) => text(delta[field]) !== '') ?? 'reasoning'
+    const thought = THOUGHTS.find((field) => asText(delta[field]) !== '') ?? 'reasoning'
     for (const field of [thought, 'content']) {
-      const words = text(delta[field])
+      const words = asText(delta[field])
       if (words === '') continue
       said[field] = (said[field] ?? '') + words
       yield { kind: field === 'content' ? 'text' : 'thought', text: words }
     }
-    for (const piece of list(delta.tool_calls).filter(isRecord)) {
+    for (const piece of recordsOf(delta.tool_calls)) {
       const call = takePiece(calls, piece)
       if (call) yield { kind: 'call-start', id: call.id, name: call.name }
-      const more = isRecord(piece.function) ? text(piece.function.arguments) : ''
+      const more = isRecord(piece.function) ? asText(piece.function.arguments) : ''
       yield { kind: 'call-text', text: more }
     }
-    const reason = CUT_OFF[text(choice.finish_reason)]
+    const reason = CUT_OFF[asText(choice.finish_reason)]
     if (reason) yield { kind: 'cut-off', reason }
   }
   if (usage) yield { kind: 'usage', usage: readUsage(usage) }
   for (const { id, name, args } of calls) {
-    yield { kind: 'call', call: { id, name, args: recordIn(args) } }
+    yield { kind: 'call', call: { id, name, args: asRecord(parseJson(args)) } }
   }
   if (said.content === '' && calls.length === 0) return
   const toolCalls = calls.length > 0 ? { tool_calls: calls.map(wireCall) } : {}
@@ -97,15 +103,15 @@ interface WrittenCall {
 /** Answers the call that a piece begins, if it begins one. */
 function takePiece(calls: WrittenCall[], piece: JsonRecord): WrittenCall | null {
   const { index, id, function: written, ...more } = piece
-  const { name, arguments: args } = isRecord(written) ? written : {}
+  const { name, arguments: args } = asRecord(written)
   const known = calls.findLast((call) => call.index === index)
   // Some servers give all calls of an answer the same number, or none.
-  if (known && (text(name) === '' || id === known.id)) {
-    known.args += text(args)
+  if (known && (asText(name) === '' || id === known.id)) {
+    known.args += asText(args)
     return null
   }
-  const begun = { index, id: text(id) || `call_${randomUUID()}`, name: text(name), more }
-  const call = { ...begun, args: text(args) }
+  const begun = { index, id: asText(id) || `call_${randomUUID()}`, name: asText(name), more }
+  const call = { ...begun, args: asText(args) }
   calls.push(call)
   return call
 }
@@ -115,11 +121,11 @@ const wireCall = ({ id, name, args, more }: WrittenCall) => ({
   id,
   type: 'function',
   // Servers parse this, and refuse a request that holds broken JSON.
-  function: { name, arguments: JSON.stringify(recordIn(args)) },
+  function: { name, arguments: JSON.stringify(asRecord(parseJson(args))) },
 })
 
 const isEnd = ({ choices }: JsonRecord) =>
-  list(choices).some((choice) => isRecord(choice) && Boolean(choice.finish_reason))
+  asList(choices).some((choice) => isRecord(choice) && Boolean(choice.finish_reason))
 
 function wireRequest(request: ModelRequest, withUsage: boolean): WireRequest {
   const { connection, model, effort, system, messages, tools } = request

@@ -1,8 +1,6 @@
 import { cp, mkdir, stat } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
-import { isRecord, isText } from '../../shared/json'
-import type { JsonRecord } from '../../shared/json'
-import { list } from '../../node/http/calls'
+import { asList, asRecord, isRecord, isText, type JsonRecord } from '../../shared/json'
 import { USAGE_EVENT } from './model'
 import type { Item } from '../../node/collection'
 import { listFolder } from '../store/folder-listing'
@@ -63,7 +61,7 @@ const COUNTS = {
 export function usageOf(turns: readonly (readonly Message[])[]) {
   const perTurn = turns.map((messages) =>
     messages
-      .flatMap(({ events }) => list(events))
+      .flatMap(({ events }) => asList(events))
       .filter((event): event is JsonRecord => isRecord(event) && event.type === USAGE_EVENT),
   )
   const calls = perTurn.flat()
@@ -76,7 +74,7 @@ export function usageOf(turns: readonly (readonly Message[])[]) {
 }
 
 function sumOf(calls: readonly JsonRecord[]) {
-  const told = calls.map(({ usage }) => (isRecord(usage) ? usage : {}))
+  const told = calls.map(({ usage }) => asRecord(usage))
   const costs = told.flatMap(({ cost }) => (typeof cost === 'number' ? [cost] : []))
   const included = calls.filter(({ is_included: isIncluded }) => isIncluded === true).length
   const total = (name: string) => told.reduce((sum, usage) => sum + (Number(usage[name]) || 0), 0)

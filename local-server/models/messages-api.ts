@@ -1,6 +1,4 @@
-import { isRecord } from '../../shared/json'
-import type { JsonRecord } from '../../shared/json'
-import { recordIn, text } from '../../node/http/calls'
+import { asRecord, asText, isRecord, type JsonRecord, parseJson, trimmed } from '../../shared/json'
 import type { Connection } from './connections'
 import { countOf } from './model'
 import type { CutOff, Image, ModelMessage, ModelPart, ModelRequest, Usage } from './model'
@@ -31,38 +29,42 @@ export async function* askMessages(request: ModelRequest): AsyncGenerator<ModelP
   let args = ''
   let usage: JsonRecord = {}
   for await (const event of streamEvents(request, wireRequest(request), isEnd)) {
-    const delta = isRecord(event.delta) ? event.delta : {}
+    const delta = asRecord(event.delta)
     // The question is counted when the answer begins, and the answer when it ends.
     const { usage: counted } = isRecord(event.message) ? event.message : event
     if (isRecord(counted)) usage = { ...usage, ...counted }
     switch (event.type) {
       case 'content_block_start':
-        block = isRecord(event.content_block) ? event.content_block : {}
+        block = asRecord(event.content_block)
         args = ''
         if (block.type === 'tool_use') {
-          yield { kind: 'call-start', id: text(block.id), name: text(block.name) }
+          yield { kind: 'call-start', id: asText(block.id), name: asText(block.name) }
         }
         break
       case 'content_block_delta':
-        if (delta.type === 'text_delta') yield { kind: 'text', text: text(delta.text) }
-        if (delta.type === 'thinking_delta') yield { kind: 'thought', text: text(delta.thinking) }
+        if (delta.type === 'text_delta') yield { kind: 'text', text: asText(delta.text) }
+        if (delta.type === 'thinking_delta') yield { kind: 'thought', text: asText(delta.thinking) }
         if (delta.type === 'input_json_delta') {
-          args += text(delta.partial_json)
-          yield { kind: 'call-text', text: text(delta.partial_json) }
+          args += asText(delta.partial_json)
+          yield { kind: 'call-text', text: asText(delta.partial_json) }
         }
         block = grown(block, delta)
         break
       case 'content_block_stop':
         if (block.type === 'tool_use') {
-          const call = { id: text(block.id), name: text(block.name), args: recordIn(args) }
+          const call = {
+            id: asText(block.id),
+            name: asText(block.name),
+            args: asRecord(parseJson(args)),
+          }
           yield { kind: 'call', call }
           block = { ...block, input: call.args }
         }
         // An empty text is sent now and then, and refused when it comes back.
-        if (block.type !== 'text' || text(block.text).trim() !== '') content.push(block)
+        if (block.type !== 'text' || trimmed(block.text) !== '') content.push(block)
         break
       case 'message_delta': {
-        const reason = CUT_OFF[text(delta.stop_reason)]
+        const reason = CUT_OFF[asText(delta.stop_reason)]
         if (reason) yield { kind: 'cut-off', reason }
         break
       }
@@ -82,8 +84,8 @@ const readUsage = (told: JsonRecord): Usage => ({
 
 /** A delta continues the fields of its block that have the same names. */
 function grown(block: JsonRecord, delta: JsonRecord): JsonRecord {
-  const fields = ['text', 'thinking', 'signature'].filter((field) => text(delta[field]) !== '')
-  const longer = fields.map((field) => [field, text(block[field]) + text(delta[field])])
+  const fields = ['text', 'thinking', 'signature'].filter((field) => asText(delta[field]) !== '')
+  const longer = fields.map((field) => [field, asText(block[field]) + asText(delta[field])])
   return { ...block, ...Object.fromEntries(longer) }
 }
 

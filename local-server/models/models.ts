@@ -1,7 +1,6 @@
-import { isRecord } from '../../shared/json'
+import { asList, asText, isRecord } from '../../shared/json'
 import { MODEL_PROVIDERS, PROVIDER_IDS, providerTypeOf } from '../../shared/model-providers'
 import type { ProviderId } from '../../shared/model-providers'
-import { list, text } from '../../node/http/calls'
 import type { HostedCredential } from '../store/hosted-credential'
 import type { Settings } from '../store/settings'
 import { apiUrl, completionsHeaders } from './chat-completions-api'
@@ -121,8 +120,8 @@ async function listModels(connection: Connection): Promise<readonly string[]> {
   const signal = AbortSignal.timeout(LIST_TIMEOUT_MS)
   const response = await fetch(url, { headers, signal })
   const answer: unknown = response.ok ? await response.json() : null
-  const rows = isRecord(answer) ? list(answer.data) : []
+  const rows = isRecord(answer) ? asList(answer.data) : []
   return rows
-    .flatMap((row) => (isRecord(row) ? [text(row.id).replace(/^models\//, '')] : []))
+    .flatMap((row) => (isRecord(row) ? [asText(row.id).replace(/^models\//, '')] : []))
     .filter((id) => id !== '' && !NOT_FOR_CHAT.test(id))
 }

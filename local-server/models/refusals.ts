@@ -1,6 +1,4 @@
-import { isRecord, parseJson } from '../../shared/json'
-import type { JsonRecord } from '../../shared/json'
-import { list, text } from '../../node/http/calls'
+import { asList, asText, isRecord, type JsonRecord, parseJson, trimmed } from '../../shared/json'
 import { whoIs } from './connections'
 import type { Connection } from './connections'
 import { ProviderError } from './model'
@@ -19,7 +17,7 @@ export const isRefusal = (event: JsonRecord) =>
   Boolean(event.error) ||
   event.type === 'error' ||
   event.object === 'error' ||
-  (text(event.message) !== '' && event.choices === undefined)
+  (asText(event.message) !== '' && event.choices === undefined)
 
 export async function refusalOf(connection: Connection, response: Response) {
   const { status } = response
@@ -49,7 +47,7 @@ const LONGEST_PLAIN_TEXT = 500
 export function readRefusal(body: string): Told {
   const value = parseJson(body)
   // Some wrap the object in a list.
-  const first = Array.isArray(value) ? list(value)[0] : value
+  const first = Array.isArray(value) ? asList(value)[0] : value
   if (isRecord(first)) return readFields(first)
   const plain = typeof first === 'string' ? first : body.trim()
   const isSentence = !plain.startsWith('<') && plain.length <= LONGEST_PLAIN_TEXT
@@ -66,17 +64,17 @@ function readFields(fields: JsonRecord): Told {
     fields.message,
     error,
     detail,
-    ...[...list(detail), ...list(errors)].map((one) =>
-      isRecord(one) ? text(one.msg) || one.message : one,
+    ...[...asList(detail), ...asList(errors)].map((one) =>
+      isRecord(one) ? asText(one.msg) || one.message : one,
     ),
   ]
-    .map((sentence) => unwrapped(text(sentence).trim()))
+    .map((sentence) => unwrapped(trimmed(sentence)))
     .filter((sentence) => sentence !== '')
   const marks = [inner.code, inner.status, inner.type, fields.code, fields.status, fields.type]
   return {
     // A bare name such as "SyntaxError" tells less than the sentence beside it.
     message: sentences.find((sentence) => /\s/.test(sentence)) ?? sentences[0] ?? '',
-    names: [...marks, error].filter((mark) => /^[a-z]\w*$/i.test(text(mark))).join(' '),
+    names: [...marks, error].filter((mark) => /^[a-z]\w*$/i.test(asText(mark))).join(' '),
     status: marks.map(Number).find((mark) => mark >= 400 && mark < 600) ?? 0,
   }
 }

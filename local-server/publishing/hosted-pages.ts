@@ -1,10 +1,8 @@
 import { openTurns } from '../../shared/turns'
 import type { Call } from '../../node/http/calls'
-import { list, recordIn } from '../../node/http/calls'
 import { json, refuse } from '../../node/http/replies'
 import type { EventChannel, Reply } from '../../node/http/replies'
-import { isRecord } from '../../shared/json'
-import type { JsonRecord } from '../../shared/json'
+import { asRecord, type JsonRecord, parseJson, recordsOf } from '../../shared/json'
 import type { Stores } from '../stores'
 
 /** Who asks, by what came along with the request. */
@@ -55,7 +53,7 @@ export function openHostedPages({ hosted, settings }: Stores, origin?: string): 
     }).catch(() => 'away' as const)
     if (response === null) return { ok: false, status: 401, reply: SIGNED_OUT }
     if (response === 'away') return { ok: false, status: 503, reply: AWAY }
-    const answer = recordIn(await response.text())
+    const answer = asRecord(parseJson(await response.text()))
     const { ok, status } = response
     return ok ? { ok, body: answer } : { ok, status, reply: refused(status, answer) }
   }
@@ -66,7 +64,7 @@ export function openHostedPages({ hosted, settings }: Stores, origin?: string): 
     ask,
     async ofColleagues(call) {
       const answer = origin && (await ask(call, 'GET', '/v1/publications'))
-      return answer && answer.ok ? list(answer.body.pages).filter(isRecord) : []
+      return answer && answer.ok ? recordsOf(answer.body.pages) : []
     },
     async pass(call, method, path) {
       const body = method === 'GET' ? undefined : new Uint8Array(await call.bytes())
@@ -105,6 +103,6 @@ async function copyEvents(response: Response | null, channel: EventChannel): Pro
   for await (const chunk of response?.body ?? []) {
     const frames = (rest + decoder.decode(chunk, { stream: true })).split('\n\n')
     rest = frames.pop() ?? ''
-    for (const frame of frames) channel.send(recordIn(frame.replace(/^data: /, '')))
+    for (const frame of frames) channel.send(asRecord(parseJson(frame.replace(/^data: /, ''))))
   }
 }

@@ -1,6 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { isRecord, type JsonRecord } from '../../shared/json'
-import { text } from '../../node/http/calls'
+import { asRecord, asText, type JsonRecord } from '../../shared/json'
 import { empty, json, notFound, refuse, type Reply } from '../../node/http/replies'
 import { route, type Handler } from '../../node/http/router'
 import type { Collection } from '../../node/collection'
@@ -63,11 +62,11 @@ export function channelRoutes(channels: Collection) {
   const pluginOf = (type = '') => PLUGINS.find((plugin) => plugin.channel_type === type)
   const valuesOf = (type: string): JsonRecord => {
     const values = channels.get(`config:${type}`)?.values
-    return isRecord(values) ? values : {}
+    return asRecord(values)
   }
   const isActive = ({ channel_type: type, credentials }: Plugin) =>
     credentials.every(({ name, required }) => !required || Boolean(valuesOf(type)[name])) &&
-    !text(valuesOf(type).token).includes('wrong')
+    !asText(valuesOf(type).token).includes('wrong')
   const isConfigured = ({ channel_type: type }: Plugin) => Object.keys(valuesOf(type)).length > 0
   const config = ({ channel_type: type, credentials }: Plugin) => {
     const values = valuesOf(type)
@@ -77,7 +76,7 @@ export function channelRoutes(channels: Collection) {
     ])
     return json({ fields: Object.fromEntries(fields) })
   }
-  const harness = () => text(channels.get('agent')?.harness) || 'vekko'
+  const harness = () => asText(channels.get('agent')?.harness) || 'vekko'
   const bindings = () => channels.all().filter(({ id }) => id.startsWith('binding:'))
 
   const ofPlugin =
@@ -103,7 +102,7 @@ export function channelRoutes(channels: Collection) {
     }),
     route('GET /channels/agent', () => json({ harness: harness(), options: AGENTS })),
     route('PUT /channels/agent', async (call) => {
-      const chosen = text((await call.json()).harness)
+      const chosen = asText((await call.json()).harness)
       if (!AGENTS.includes(chosen)) return refuse(422, `There is no agent named ${chosen}.`)
       await channels.put({ id: 'agent', harness: chosen })
       return json({ harness: chosen, options: AGENTS, reset_conversations: 0 })
@@ -134,7 +133,7 @@ export function channelRoutes(channels: Collection) {
       'PUT /channels/{type}/config',
       ofPlugin(async (plugin, { values }) => {
         const { channel_type: type } = plugin
-        const typed = isRecord(values) ? values : {}
+        const typed = asRecord(values)
         await channels.put({ id: `config:${type}`, values: { ...valuesOf(type), ...typed } })
         return config(plugin)
       }),

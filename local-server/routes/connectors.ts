@@ -1,6 +1,4 @@
-import { isRecord } from '../../shared/json'
-import type { JsonRecord } from '../../shared/json'
-import { list, text } from '../../node/http/calls'
+import { asList, asText, isRecord, type JsonRecord } from '../../shared/json'
 import { json, notFound, refuse } from '../../node/http/replies'
 import { route } from '../../node/http/router'
 import type { Handler } from '../../node/http/router'
@@ -79,12 +77,12 @@ export function connectorRoutes(services: Services) {
     route('POST /connectors/oauth/{engine}/mcp/identity', async (call) => {
       const { access_token: token, workspace_id: id, workspace_name: name } = await call.json()
       const answer = await fetch(`${origin}/oauth2/v1/userinfo`, {
-        headers: { Authorization: `Bearer ${text(token)}` },
+        headers: { Authorization: `Bearer ${asText(token)}` },
       }).catch(() => null)
       const person: unknown = answer?.ok ? await answer.json() : null
       if (!isRecord(person)) return refuse(502, 'Nobody could be named for this account.')
-      const email = text(person.email) + (text(id) && `:${text(id)}`)
-      return json({ account_email: email, account_name: text(name) || email })
+      const email = asText(person.email) + (asText(id) && `:${asText(id)}`)
+      return json({ account_email: email, account_name: asText(name) || email })
     }),
     route('GET /connectors/connections', () =>
       json([...connections.all().map((one) => ({ ...rowOf(one), ...labelOf(one) })), ...others()]),
@@ -92,8 +90,8 @@ export function connectorRoutes(services: Services) {
     ...(['save', 'validate-and-save'] as const).map((how) =>
       route(`POST /connectors/connections/${how}`, async (call) => {
         const { connector_id: engine, method, name, values } = await call.json()
-        if (!text(engine) || !isRecord(values)) return refuse(422, 'There is nothing to save.')
-        const saved = { engine: text(engine), method: text(method), name: text(name), values }
+        if (!asText(engine) || !isRecord(values)) return refuse(422, 'There is nothing to save.')
+        const saved = { engine: asText(engine), method: asText(method), name: asText(name), values }
         const { label } = labelOf(saved)
         if (how === 'validate-and-save' && isWrongKey(values)) {
           return refuse(422, `${label ?? saved.engine} refused this key.`)
@@ -118,7 +116,7 @@ export function connectorRoutes(services: Services) {
       `PUT ${ONE}/app-held`,
       change(({ access_mode: mode, ...token }) => ({
         ...token,
-        ...(text(mode) && { _access_mode: mode }),
+        ...(asText(mode) && { _access_mode: mode }),
       })),
     ),
     guarded(
@@ -128,7 +126,7 @@ export function connectorRoutes(services: Services) {
     route(
       `PATCH ${ONE}/picked-files`,
       withConnection(async (found, call) => {
-        const files = merge(pickedIn(found), list((await call.json()).files).filter(isRecord))
+        const files = merge(pickedIn(found), asList((await call.json()).files).filter(isRecord))
         await connections.change(found, picked(files))
         return json({ files })
       }),
@@ -139,7 +137,7 @@ export function connectorRoutes(services: Services) {
         const project = query.get('project')
         const files = pickedIn(found).flatMap((file) => {
           if (file.id !== params.id) return [file]
-          const projects = list(file.projects).filter((name) => name !== project)
+          const projects = asList(file.projects).filter((name) => name !== project)
           return project && projects.length > 0 ? [{ ...file, projects }] : []
         })
         await connections.change(found, picked(files))
@@ -147,12 +145,12 @@ export function connectorRoutes(services: Services) {
       }),
     ),
     guarded('POST /connectors/notion/search', async (call) => {
-      const query = text((await call.json()).query).toLowerCase()
+      const query = asText((await call.json()).query).toLowerCase()
       const fits = ({ title }: (typeof PAGES)[number]) => title.toLowerCase().includes(query)
       return json({ results: PAGES.filter(fits).map(({ id, title, url }) => ({ id, title, url })) })
     }),
     guarded('POST /connectors/notion/fetch', async (call) => {
-      const wanted = text((await call.json()).page)
+      const wanted = asText((await call.json()).page)
       const page = PAGES.find(({ id, url }) => id === wanted || url === wanted)
       return page ? json({ text: page.text, truncated: false }) : notFound('This page')
     }),
@@ -177,7 +175,7 @@ function merge(kept: readonly JsonRecord[], added: readonly JsonRecord[]): reado
   const old = (id: unknown) => kept.find((file) => file.id === id)
   const fresh = added.map((file) => ({
     ...file,
-    projects: [...new Set([...list(old(file.id)?.projects), ...list(file.projects)])],
+    projects: [...new Set([...asList(old(file.id)?.projects), ...asList(file.projects)])],
   }))
   return [...kept.filter(({ id }) => !added.some((file) => file.id === id)), ...fresh]
 }

@@ -1,7 +1,7 @@
+import { asText, textsOf } from '../../shared/json'
 import { json } from '../../node/http/replies'
 import type { Reply } from '../../node/http/replies'
 import { route } from '../../node/http/router'
-import { text, texts } from '../../node/http/calls'
 import { checkAddress, usableUrl } from '../mcp/internet'
 import type { Internet } from '../mcp/internet'
 import { routesWith } from '../http/app-secret'
@@ -23,7 +23,7 @@ export function customMcpRoutes(servers: McpServers, via: Internet, appSecret: s
 
   return [
     guarded(`POST ${BASE}/check-url`, async ({ json: body }) => {
-      const url = usableUrl(text((await body()).url))
+      const url = usableUrl(asText((await body()).url))
       if (!url) return refusal(422, 'invalid_url', 'This address cannot be used.')
       return answering(async () => {
         await checkAddress(url, via)
@@ -33,7 +33,12 @@ export function customMcpRoutes(servers: McpServers, via: Internet, appSecret: s
     guarded(`POST ${BASE}`, async ({ json: body }) => {
       const { id, ...fields } = await body()
       const { label, server_url } = fields
-      if (typeof id !== 'string' || !ID.test(id) || !text(label) || !usableUrl(text(server_url))) {
+      if (
+        typeof id !== 'string' ||
+        !ID.test(id) ||
+        !asText(label) ||
+        !usableUrl(asText(server_url))
+      ) {
         return refusal(422, 'invalid_request', 'A connection needs an id, a label and an address.')
       }
       const record = { ...fields, id, updated_at: new Date().toISOString() }
@@ -50,8 +55,8 @@ export function customMcpRoutes(servers: McpServers, via: Internet, appSecret: s
       const server = servers.get(id)
       if (!server) return missing
       const { tools } = await body()
-      server.hold({ allowed_tools: texts(tools) })
-      return json({ tools: texts(tools) })
+      server.hold({ allowed_tools: textsOf(tools) })
+      return json({ tools: textsOf(tools) })
     }),
     guarded(`GET ${BASE}/{id}/tools`, ({ params: { id = '' } }) => {
       const server = servers.get(id)
@@ -87,7 +92,7 @@ async function answering(run: () => Promise<object>): Promise<Reply> {
   try {
     return json(await run())
   } catch (error) {
-    const code = error instanceof Error && 'code' in error ? text(error.code) : ''
+    const code = error instanceof Error && 'code' in error ? asText(error.code) : ''
     const status = code === 'refused_address' ? 422 : 502
     return refusal(status, code || 'unreachable', error instanceof Error ? error.message : '')
   }

@@ -1,6 +1,6 @@
+import { asText } from '../../shared/json'
 import { randomUUID } from 'node:crypto'
 import { basename, isAbsolute } from 'node:path'
-import { text } from '../../node/http/calls'
 import { isFolder } from '../../node/files'
 import { json, notFound, refuse } from '../../node/http/replies'
 import { route } from '../../node/http/router'
@@ -17,12 +17,12 @@ export const folderRoutes = ({ conversations }: Stores) => {
       if (!folders) return notFound('This task')
       const shown = folders.map(async (folder) => ({
         ...folder,
-        available: await isFolder(text(folder.path)),
+        available: await isFolder(asText(folder.path)),
       }))
       return json({ folders: await Promise.all(shown) })
     }),
     route('POST /conversations/{id}/folders', async ({ params: { id = '' }, json: body }) => {
-      const path = text((await body()).path)
+      const path = asText((await body()).path)
       const folders = foldersOf(id)
       if (!folders) return notFound('This task')
       if (!isAbsolute(path) || !(await isFolder(path))) {
@@ -44,7 +44,7 @@ export const folderRoutes = ({ conversations }: Stores) => {
     route('GET /conversations/{id}/folders/{folder}/files', async ({ params }) => {
       const { id = '', folder = '' } = params
       const found = foldersOf(id)?.find((known) => known.id === folder)
-      return found ? json(await listFolder(text(found.path))) : notFound('This folder')
+      return found ? json(await listFolder(asText(found.path))) : notFound('This folder')
     }),
   ]
 }

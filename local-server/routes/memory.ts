@@ -1,5 +1,4 @@
-import type { JsonRecord } from '../../shared/json'
-import { text } from '../../node/http/calls'
+import { asText, type JsonRecord, trimmed } from '../../shared/json'
 import { json, notFound, refuse } from '../../node/http/replies'
 import { route } from '../../node/http/router'
 import { memoryId, putMemory } from '../store/memories'
@@ -16,8 +15,8 @@ export const memoryRoutes = ({ memory }: Stores) => [
   route('GET /memory/capabilities', () => json({ canReset: true })),
   route('PUT /memory', async (call) => {
     const body = await call.json()
-    if (text(body.category).trim() === '') return refuse(400, 'The memory needs a category.')
-    return json(await putMemory(memory, body, () => text(body.content)))
+    if (trimmed(body.category) === '') return refuse(400, 'The memory needs a category.')
+    return json(await putMemory(memory, body, () => asText(body.content)))
   }),
   route('DELETE /memory', async (call) => {
     const id = memoryId(await call.json())

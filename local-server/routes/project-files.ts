@@ -1,7 +1,7 @@
+import { asText } from '../../shared/json'
 import { readFile, rm, stat } from 'node:fs/promises'
 import { isUtf8 } from 'node:buffer'
 import { relative, sep } from 'node:path'
-import { text } from '../../node/http/calls'
 import type { Call } from '../../node/http/calls'
 import { inside, isFile, writeBeside, writeWhole } from '../../node/files'
 import { json, notFound, refuse } from '../../node/http/replies'
@@ -31,7 +31,7 @@ export const projectFileRoutes = ({ projects, artifacts }: Stores) => {
       const project = projects.find(id)
       if (!project) return notFound('This project')
       // What the agent made has lists of its own, and ways to delete it that tell what goes along.
-      const made = (await artifacts.list(project.id)).map(({ folder }) => text(folder))
+      const made = (await artifacts.list(project.id)).map(({ folder }) => asText(folder))
       const { files, truncated } = await listFolder(project.path, new Set(made))
       const written = files.some(({ path }) => path === INSTRUCTIONS)
       const invented = { ...emptyInstructions, synthetic: true }

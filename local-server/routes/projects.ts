@@ -1,4 +1,4 @@
-import { text, texts } from '../../node/http/calls'
+import { asText, textsOf } from '../../shared/json'
 import type { Call } from '../../node/http/calls'
 import type { Turns } from '../agent/turns'
 import { empty, json, notFound, refuse } from '../../node/http/replies'
@@ -48,7 +48,7 @@ export const projectRoutes = (stores: Stores, turns: Turns, hosted: HostedPages)
   /** Skills know their projects by name. */
   const renameInSkills = async (from: string, to: string) => {
     for (const skill of skills.all()) {
-      const names = texts(skill.projects)
+      const names = textsOf(skill.projects)
       if (!names.includes(from)) continue
       await skills.put({ ...skill, projects: names.map((name) => (name === from ? to : name)) })
     }
@@ -63,7 +63,7 @@ export const projectRoutes = (stores: Stores, turns: Turns, hosted: HostedPages)
     route('GET /projects', () => json({ projects: projects.list().map(record) })),
     route('POST /projects', async (call) => {
       const { name, path } = await call.json()
-      return answer(await projects.create(text(name), text(path) || undefined))
+      return answer(await projects.create(asText(name), asText(path) || undefined))
     }),
     route(
       'GET /projects/{id}',
@@ -75,7 +75,7 @@ export const projectRoutes = (stores: Stores, turns: Turns, hosted: HostedPages)
         if (!record(project).capabilities.canRename) {
           return refuse(409, 'This project cannot be renamed.')
         }
-        const change = await projects.rename(project, text((await call.json()).name))
+        const change = await projects.rename(project, asText((await call.json()).name))
         if (change.ok) await renameInSkills(project.name, change.project.name)
         return answer(change)
       }),

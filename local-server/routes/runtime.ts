@@ -1,5 +1,4 @@
-import { textOrNull } from '../../shared/json'
-import { text } from '../../node/http/calls'
+import { asText, textOrNull } from '../../shared/json'
 import { empty, json, refuse } from '../../node/http/replies'
 import { route } from '../../node/http/router'
 import type { CommentStore } from '../publishing/comment-store'
@@ -13,9 +12,9 @@ export const runtimeRoutes = (
   route('PUT /runtime-credential/quorl', async ({ fromWindow, json: body }) => {
     if (!fromWindow) return refuse(403, 'Only the app itself may hand over an account’s key.')
     const { value, organization_id: organization } = await body()
-    hosted.set(text(value), textOrNull(organization))
+    hosted.set(asText(value), textOrNull(organization))
     // What they wrote before goes along when they share it.
-    await comments.author(text(value))
+    await comments.author(asText(value))
     return json({ status: 'ok' })
   }),
   route('PUT /runtime-credential/browser', async ({ fromWindow, json: body }) => {

@@ -1,7 +1,5 @@
-import { isRecord } from '../../shared/json'
-import type { JsonRecord } from '../../shared/json'
+import { asText, isRecord, type JsonRecord, recordsOf } from '../../shared/json'
 import { MODEL_PROVIDERS, PROVIDER_IDS, providerTypeOf } from '../../shared/model-providers'
-import { list, text } from '../../node/http/calls'
 import { findConnection, connectionOf, withScheme } from '../models/connections'
 import type { Connection } from '../models/connections'
 import { openModelCatalogue } from '../models/models'
@@ -103,7 +101,7 @@ function faultOf(values: JsonRecord): readonly [status: number, detail: string] 
     if (value === undefined || value === null) return [400, `The value of ${key} is missing.`]
     const isRole = ROLE_PROVIDERS.some((role) => role === key)
     if (isRole && value !== '' && !PROVIDER_IDS.some((type) => type === value)) {
-      return [422, `There is no provider named ${text(value)}.`]
+      return [422, `There is no provider named ${asText(value)}.`]
     }
     if (LIMITS.includes(key) && !Number.isInteger(Number(value))) {
       return [422, `The value of ${key} must be a whole number.`]
@@ -114,21 +112,21 @@ function faultOf(values: JsonRecord): readonly [status: number, detail: string] 
 
 /** Tests the listed providers with their keys as typed; a hidden key is the stored one. */
 async function testProviders({ settings, hosted }: Stores, providers: unknown) {
-  const entries = Array.isArray(providers) ? list(providers).filter(isRecord) : storedEntries()
+  const entries = Array.isArray(providers) ? recordsOf(providers) : storedEntries()
   const results = await Promise.all(
     entries.map(async (entry) => {
-      const type = PROVIDER_IDS.find((known) => known === plain(text(entry.type)))
+      const type = PROVIDER_IDS.find((known) => known === plain(asText(entry.type)))
       if (!type) return []
       const stored = connectionOf(type, settings, hosted)
-      const typed = text(entry.apiKey)
+      const typed = asText(entry.apiKey)
       const connection: Connection = {
         ...stored,
         key: typed && typed !== HIDDEN ? typed : stored.key,
-        baseUrl: withScheme(text(entry.baseUrl)) || stored.baseUrl,
+        baseUrl: withScheme(asText(entry.baseUrl)) || stored.baseUrl,
       }
       const chosen = settings.value('planning_provider') === type
       const model = chosen ? settings.value('planning_model') : ''
-      return [{ type: text(entry.type), ...(await probe(connection, model)) }]
+      return [{ type: asText(entry.type), ...(await probe(connection, model)) }]
     }),
   )
   const found = results.flat()

@@ -1,6 +1,5 @@
-import type { JsonRecord } from '../../shared/json'
+import { asText, type JsonRecord, textsOf } from '../../shared/json'
 import { inside, isFile, writeWhole } from '../../node/files'
-import { text, texts } from '../../node/http/calls'
 import type { Call } from '../../node/http/calls'
 import { json, notFound, refuse } from '../../node/http/replies'
 import { route } from '../../node/http/router'
@@ -18,10 +17,10 @@ const CHECK_MS = 600
 export function sharePointRoutes({ connections, projects }: Stores) {
   const save = async (name: string, values: JsonRecord) => {
     await new Promise((resolve) => setTimeout(resolve, CHECK_MS))
-    if (/wrong/i.test(text(values.client_secret))) {
+    if (/wrong/i.test(asText(values.client_secret))) {
       return refuse(422, 'Microsoft refused this client secret.')
     }
-    const sites = text(values.site_urls)
+    const sites = asText(values.site_urls)
       .split('\n')
       .map((line) => line.trim())
     const odd = sites.find((site) => site !== '' && !/^https:\/\/[^/]+\/\S*$/.test(site))
@@ -34,7 +33,7 @@ export function sharePointRoutes({ connections, projects }: Stores) {
   return [
     route(`POST ${BASE}`, async (call) => {
       const { name: given, ...values } = await call.json()
-      const name = text(given)
+      const name = asText(given)
       if (!/^[a-z\d]+(?:[-_][a-z\d]+)*$/i.test(name)) {
         return refuse(422, 'A name has letters and digits, joined by single - or _.')
       }
@@ -50,7 +49,7 @@ export function sharePointRoutes({ connections, projects }: Stores) {
     route(`GET ${BASE}/{name}/children`, (call) => {
       if (!isKnown(call)) return notFound('This connection')
       const [library, item, cursor] = ['drive_id', 'item_id', 'cursor'].map((name) =>
-        text(call.query.get(name)),
+        asText(call.query.get(name)),
       )
       const page = practiceChildren(library ?? '', item || 'root', cursor ?? '')
       return page ? json(page) : notFound('This folder')
@@ -59,7 +58,7 @@ export function sharePointRoutes({ connections, projects }: Stores) {
       const project = projects.find(call.params.id ?? '')
       if (!project) return notFound('This project')
       const { drive_id: library, item_ids: ids } = await call.json()
-      const files = practiceFiles(text(library), texts(ids))
+      const files = practiceFiles(asText(library), textsOf(ids))
       const [imported, skipped]: [object[], object[]] = [[], []]
       for (const [at, { path, content }] of files.entries()) {
         const file = await inside(project.path, path)

@@ -1,6 +1,7 @@
+import { recordsOf } from '../../shared/json'
 import { expect, test } from 'vitest'
 import { zip } from '../office/zip'
-import { rows, startTestServer } from '../testing'
+import { startTestServer } from '../testing'
 
 test('a skill can be written, uploaded and packed, and is known by its name', async () => {
   const { json, call } = await startTestServer()
@@ -20,7 +21,7 @@ test('a skill can be written, uploaded and packed, and is known by its name', as
   // What comes with the server can be switched off, and not changed.
   expect((await call('PUT', '/skills/skill-creator', { declarative: 'x' })).status).toBe(403)
   expect((await call('PUT', '/skills/skill-creator/me', { enabled: false })).status).toBe(200)
-  expect(rows((await json('GET', '/skills/')).skills)).toMatchObject([
+  expect(recordsOf((await json('GET', '/skills/')).skills)).toMatchObject([
     { label: 'Weekly report', slug: 'weekly-report', enabled: true },
     { label: 'Bread', declarative: 'Use rye.' },
     { label: 'Cake', enabled: false, description: 'Bakes' },

@@ -1,8 +1,6 @@
 import { rm } from 'node:fs/promises'
 import { inflateRawSync } from 'node:zlib'
-import { isRecord } from '../../shared/json'
-import type { JsonRecord } from '../../shared/json'
-import { list, text } from '../../node/http/calls'
+import { asList, asRecord, asText, type JsonRecord, trimmed } from '../../shared/json'
 import type { Call } from '../../node/http/calls'
 import { json, notFound, refuse } from '../../node/http/replies'
 import type { Reply } from '../../node/http/replies'
@@ -36,7 +34,7 @@ export const skillRoutes = ({ skills, projects }: Stores) => {
   const shown = (skill: Item) => record(skill, skills.shared !== null)
   const save = async (skill: Item) => json(shown(await keepSkill(skills, skill)))
   const add = (fields: JsonRecord) => {
-    const label = text(fields.label).trim()
+    const label = trimmed(fields.label)
     if (label === '') return refuse(400, 'The skill needs a name.')
     const fresh = freshSkill(skills, label)
     if (!fresh) return refuse(409, `A skill named ${label} already exists.`)
@@ -63,7 +61,7 @@ export const skillRoutes = ({ skills, projects }: Stores) => {
       'PUT /skills/{name}/sharing',
       onOwn(async (skill, call) => {
         const body = await call.json()
-        const before = isRecord(skill.access) ? skill.access : {}
+        const before = asRecord(skill.access)
         return save({ ...skill, access: { ...before, ...accessIn(body) } })
       }),
     ),
@@ -111,13 +109,13 @@ function record(skill: Item, canShare: boolean): JsonRecord {
   return {
     ...skill,
     label: skill.id,
-    description: text(skill.description),
-    declarative: text(skill.declarative),
-    projects: list(skill.projects),
+    description: asText(skill.description),
+    declarative: asText(skill.declarative),
+    projects: asList(skill.projects),
     isBuiltin,
     enabled: !isMine || isOn,
     enabledForMe: isMine || isOn,
-    section: text(skill.section) || 'mine',
+    section: asText(skill.section) || 'mine',
     capabilities: {
       role: isMine ? 'owner' : 'viewer',
       canEdit: isMine,

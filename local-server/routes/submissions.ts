@@ -1,5 +1,5 @@
+import { asText, trimmed } from '../../shared/json'
 import { randomUUID } from 'node:crypto'
-import { text } from '../../node/http/calls'
 import type { Call } from '../../node/http/calls'
 import { json, refuse } from '../../node/http/replies'
 import type { Reply } from '../../node/http/replies'
@@ -17,7 +17,7 @@ const SHOWN_AT_LEAST_MS = 700
 export function submissionRoutes(connections: Connections, conversations: Conversations) {
   const submissions = openSubmissions(connections)
   const goOn = (kind: 'approval' | 'confirmation', key: string) => async (call: Call) => {
-    const step = await submissions.goOn(kind, text((await call.json())[key]))
+    const step = await submissions.goOn(kind, asText((await call.json())[key]))
     return step ? json(step) : refuse(404, 'This test is not waiting any more.', 'not_found')
   }
 
@@ -26,7 +26,7 @@ export function submissionRoutes(connections: Connections, conversations: Conver
       const body = await call.json()
       const submission = readSubmission(body)
       if (!submission) return refuse(422, 'This form does not say what it connects.')
-      const conversationId = text(body.conversation_id) || null
+      const conversationId = asText(body.conversation_id) || null
       return follow(submission, conversationId, async () => {
         const step = await submissions.begin(submission)
         const say = speakerOf(askedLocale(call.headers['accept-language']))
@@ -44,7 +44,7 @@ export function submissionRoutes(connections: Connections, conversations: Conver
     }),
     route('POST /connectors/submissions/replaces', async (call) => {
       const submission = readSubmission(await call.json())
-      const label = text(submission?.values['user_label']).trim()
+      const label = trimmed(submission?.values['user_label'])
       const known = (label ? connections.all() : []).find(
         ({ engine, user_label }) => engine === submission?.engine && user_label === label,
       )
@@ -54,7 +54,7 @@ export function submissionRoutes(connections: Connections, conversations: Conver
     route('POST /connectors/submissions/confirm', goOn('confirmation', 'confirm_id')),
     route('POST /connectors/submissions/cancel', async (call) => {
       const { approval_id: approval, confirm_id: confirm } = await call.json()
-      submissions.cancel(text(approval) || text(confirm))
+      submissions.cancel(asText(approval) || asText(confirm))
       return json({ status: 'cancelled' })
     }),
   ]

@@ -1,4 +1,4 @@
-import { list, text } from '../../node/http/calls'
+import { asList, asText } from '../../shared/json'
 import type { Schedule } from '../store/schedules'
 
 /** How often a schedule runs. Its time of day is that of its next run, in its own time zone. */
@@ -55,10 +55,10 @@ function runsOn({ cadence, recurrence }: Timing, day: Date): boolean {
     case 'weekdays':
       return weekday !== 'sat' && weekday !== 'sun'
     case 'weekly':
-      return list(recurrence?.days).includes(weekday)
+      return asList(recurrence?.days).includes(weekday)
     case 'monthly':
       return recurrence?.week
-        ? text(recurrence.weekday) === weekday && isInWeek(day, Number(recurrence.week))
+        ? asText(recurrence.weekday) === weekday && isInWeek(day, Number(recurrence.week))
         : day.getUTCDate() === Math.min(Number(recurrence?.monthDay) || 1, lastDayOfMonth(day))
     default:
       return false

@@ -1,8 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import type { SupportedLocale } from '../../shared/i18n/locales'
-import { isRecord } from '../../shared/json'
-import type { JsonRecord } from '../../shared/json'
-import { list, text } from '../../node/http/calls'
+import { asList, asText, isRecord, type JsonRecord } from '../../shared/json'
 import type { Projects } from '../store/projects'
 import type { Schedule, ScheduleRun } from '../store/schedules'
 
@@ -43,24 +41,24 @@ export function changed(schedule: Schedule, body: JsonRecord): Schedule | null {
   return {
     ...schedule,
     ...(revived ? resumed : {}),
-    title: given('title', text, schedule.title),
-    prompt: given('prompt', text, schedule.prompt),
-    cadence: given('cadence', text, schedule.cadence),
+    title: given('title', asText, schedule.title),
+    prompt: given('prompt', asText, schedule.prompt),
+    cadence: given('cadence', asText, schedule.cadence),
     recurrence: given(
       'recurrence',
       (value) => (isRecord(value) ? value : null),
       schedule.recurrence,
     ),
-    timezone: given('timezone', text, schedule.timezone),
+    timezone: given('timezone', asText, schedule.timezone),
     nextRunAt,
-    projectId: given('project_id', (value) => text(value) || null, schedule.projectId),
-    model: given('model', text, schedule.model),
-    disabledConnections: given('disabled_connections', list, schedule.disabledConnections),
+    projectId: given('project_id', (value) => asText(value) || null, schedule.projectId),
+    model: given('model', asText, schedule.model),
+    disabledConnections: given('disabled_connections', asList, schedule.disabledConnections),
   }
 }
 
 const timeOf = (value: unknown): string | null => {
-  const time = Date.parse(text(value))
+  const time = Date.parse(asText(value))
   return Number.isNaN(time) ? null : new Date(time).toISOString()
 }
 

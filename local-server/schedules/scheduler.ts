@@ -1,6 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { isRecord } from '../../shared/json'
-import { text } from '../../node/http/calls'
+import { asText, isRecord } from '../../shared/json'
 import { beginTurn } from '../agent/begin-turn'
 import { localeOf, textsIn, type Texts } from '../agent/texts/texts'
 import type { TurnEvent } from '../agent/agent'
@@ -184,7 +183,7 @@ const wordsFor = (schedule: Schedule | undefined) => textsIn(localeOf(schedule?.
 function resultOf(end: TurnEvent | undefined, words: Texts['runs']): Result {
   if (end?.type === 'response.cancelled') return { status: 'cancelled', outcome: null, error: null }
   if (end?.type !== 'response.completed') {
-    const error = text(end?.error) || words.noAnswer
+    const error = asText(end?.error) || words.noAnswer
     return { status: 'failed', outcome: 'failed_during_execution', error }
   }
   const limited = isRecord(end.response) && end.response.status === 'incomplete'

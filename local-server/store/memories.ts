@@ -1,5 +1,4 @@
-import type { JsonRecord } from '../../shared/json'
-import { text } from '../../node/http/calls'
+import { asText, type JsonRecord, trimmed } from '../../shared/json'
 import type { Collection, Item } from '../../node/collection'
 import type { Project } from './projects'
 import type { Settings } from './settings'
@@ -14,7 +13,7 @@ export const memoryMode = (settings: Settings): MemoryMode => {
 }
 
 export const memoryId = ({ scope, project_id: project, category }: JsonRecord) =>
-  [text(scope) || 'global', text(project) || 'global', text(category)].join(':')
+  [asText(scope) || 'global', asText(project) || 'global', asText(category)].join(':')
 
 /** @param change from what stands there to what shall. Nothing comes between the two. */
 export function putMemory(
@@ -25,9 +24,9 @@ export function putMemory(
   const id = memoryId(place)
   return memory.put({
     id,
-    scope: text(place.scope) || 'global',
-    category: text(place.category),
-    content: change(text(memory.get(id)?.content)),
+    scope: asText(place.scope) || 'global',
+    category: asText(place.category),
+    content: change(asText(memory.get(id)?.content)),
     project_id: place.project_id ?? null,
     updated_at: new Date().toISOString(),
     capabilities: { canEdit: true, canDelete: true },
@@ -45,5 +44,5 @@ export const memoryInstructions = (
     : memory
         .all()
         .filter(({ scope, project_id: id }) => scope !== 'project' || id === project.id)
-        .filter(({ content }) => text(content).trim() !== '')
-        .map(({ category, content }) => `## ${text(category)}\n${text(content)}`)
+        .filter(({ content }) => trimmed(content) !== '')
+        .map(({ category, content }) => `## ${asText(category)}\n${asText(content)}`)

@@ -1,5 +1,4 @@
-import type { JsonRecord } from '../../shared/json'
-import { text } from '../../node/http/calls'
+import { asText, type JsonRecord } from '../../shared/json'
 import type { Collection, Item } from '../../node/collection'
 
 /** What is known here of a page that an artifact was shared as. */
@@ -48,7 +47,7 @@ const ACCESS = [
 
 export const sharedPage = (id: string, revisionId: string, answer: JsonRecord): SharedPage => ({
   id,
-  url: text(answer.url),
+  url: asText(answer.url),
   revisionId,
   access: Object.fromEntries(ACCESS.map((field) => [field, answer[field]])),
 })

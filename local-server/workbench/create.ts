@@ -1,10 +1,15 @@
 import { randomUUID } from 'node:crypto'
 import { workspaceModes } from './modes'
 import type { WorkspaceModes } from './modes'
-import type { JsonRecord } from '../../shared/json'
-import { isRecord, textOrNull } from '../../shared/json'
+import {
+  asRecord,
+  asText,
+  isRecord,
+  type JsonRecord,
+  recordsOf,
+  textOrNull,
+} from '../../shared/json'
 import { freeName, plainFileName } from '../../node/files'
-import { list, text } from '../../node/http/calls'
 import { checkBranchName } from './git/commit'
 import { askGit } from './git/git'
 import { inspect } from './git/inspect'
@@ -45,7 +50,7 @@ export async function newSession({
   const inspections = await Promise.all(sources.map(({ path }) => inspect(path)))
   const mode = modeOf(body, await workspaceModes(sources))
   const id = randomUUID()
-  const title = titleOf(text(body.prompt))
+  const title = titleOf(asText(body.prompt))
   if (mode === 'worktree') await checkBranch(setup.branch, sources)
   const folders = await Promise.all(
     sources.map((source, at) => {
@@ -61,8 +66,8 @@ export async function newSession({
     schema_version: 1,
     id,
     title,
-    engine_id: text(body.engine_id) || 'codex',
-    model: text(body.model),
+    engine_id: asText(body.engine_id) || 'codex',
+    model: asText(body.model),
     reasoning_effort: textOrNull(body.reasoning_effort),
     permission_mode: levelOf(body.permission_mode),
     task_mode: body.task_mode === 'plan' ? 'plan' : 'build',
@@ -74,7 +79,7 @@ export async function newSession({
     project_name: project?.name ?? null,
     resource_ids: sources.map((source) => source.id),
     scope_all_project_resources: project !== null && body.resource_ids === undefined,
-    source_contexts: list(body.source_contexts).filter(isRecord),
+    source_contexts: recordsOf(body.source_contexts),
     source_path: first.source_path,
     source_dirty: first.source_dirty,
     repository_root: first.repository_root,
@@ -195,11 +200,11 @@ export function branchNameFor(title: string, id: string) {
 }
 
 function setupOf(value: unknown): RepositorySetup {
-  const given = isRecord(value) ? value : {}
+  const given = asRecord(value)
   const bases = isRecord(given.base_branches) ? Object.entries(given.base_branches) : []
   return {
     branch: textOrNull(given.branch),
-    base_branches: Object.fromEntries(bases.map(([id, branch]) => [id, text(branch)])),
+    base_branches: Object.fromEntries(bases.map(([id, branch]) => [id, asText(branch)])),
     include_local_changes: given.include_local_changes === true,
   }
 }

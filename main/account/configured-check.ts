@@ -1,3 +1,4 @@
+import { asText } from '../../shared/json'
 import { diagnostic } from '../../shared/diagnostics'
 import type { ConfiguredCheck } from '../../shared/ipc-records'
 import { MODEL_PROVIDERS, PROVIDER_IDS, type ProviderId } from '../../shared/model-providers'
@@ -60,7 +61,7 @@ export function readConfigured(health: Readonly<Record<string, unknown>>): Confi
   if (typeof ready !== 'boolean') return unclear('health_had_no_config_ready')
   return {
     configured: ready,
-    provider: typeof provider === 'string' ? provider : '',
+    provider: asText(provider),
     ...(typeof required === 'boolean' ? { quorlRuntimeCredentialRequired: required } : {}),
   }
 }

@@ -1,3 +1,4 @@
+import { trimmedOrNull } from '../../shared/json'
 /**
  * Reads the claims of tokens that this process already holds. Nothing is verified here: the hosted
  * service decides what a token is good for.
@@ -19,14 +20,13 @@ function claimsOf(token: string): Claims {
   return isObject(payload) ? payload : {}
 }
 
-const textOf = (value: unknown) => (typeof value === 'string' ? value.trim() || null : null)
-
-export const accountIdFromToken = (token: string): string | null => textOf(claimsOf(token)['sub'])
+export const accountIdFromToken = (token: string): string | null =>
+  trimmedOrNull(claimsOf(token)['sub'])
 
 /** What people call the account. Never tells accounts apart. */
 export function accountLabelFromToken(token: string): string | null {
   const { email, preferred_username, name } = claimsOf(token)
-  return textOf(email) ?? textOf(preferred_username) ?? textOf(name)
+  return trimmedOrNull(email) ?? trimmedOrNull(preferred_username) ?? trimmedOrNull(name)
 }
 
 export function activeOrgClaim(payload: unknown): unknown {

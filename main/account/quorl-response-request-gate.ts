@@ -1,3 +1,4 @@
+import { flagOrNull } from '../../shared/json'
 import { diagnostic } from '../../shared/diagnostics'
 import type { ApiRequest } from '../../shell/types'
 import { fetchHealth } from '../server/server-state'
@@ -21,7 +22,7 @@ const isGated = ({ method, url }: Pick<ApiRequest, 'method' | 'url'>, port: numb
 /** Whether the server's turns need the hosted credential at all; null where it does not say. */
 async function askServer(): Promise<boolean | null> {
   const required = (await fetchHealth(HEALTH_TIMEOUT_MS))?.['quorl_runtime_credential_required']
-  return typeof required === 'boolean' ? required : null
+  return flagOrNull(required)
 }
 
 /**

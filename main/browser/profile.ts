@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto'
 import { readFileSync } from 'node:fs'
 import { basename, join, resolve } from 'node:path'
-import { isText, parseRecord } from '../../shared/json'
+import { asList, isText, parseRecord } from '../../shared/json'
 import type { Partition, Shell } from '../../shell/types'
 import { isQuarantineName } from '../home/claims'
 import { replaceFileSync } from '../../node/write-file-atomic'
@@ -16,7 +16,7 @@ const fileOf = (userData: string) => join(userData, 'browser-profiles.json')
 function readLeft(userData: string): readonly string[] {
   try {
     const { left } = parseRecord(readFileSync(fileOf(userData), 'utf8')) ?? {}
-    return Array.isArray(left) ? left.filter(isText) : []
+    return asList(left).filter(isText)
   } catch {
     return []
   }

@@ -1,6 +1,6 @@
 import { mkdir, realpath } from 'node:fs/promises'
 import { join } from 'node:path'
-import { isRecord } from '../../shared/json'
+import { asRecord } from '../../shared/json'
 import { updateRecordAtomic } from '../../node/write-file-atomic'
 
 /** Answers the tool's first questions, which nobody should meet in the middle of a task. Never rejects. */
@@ -13,8 +13,8 @@ export async function ensureClaudeConfigDefaults(configDir: string, cwd: string)
     // The tool resolves its folder before it looks it up.
     const folder = await realpath(cwd)
     await updateRecordAtomic(join(configDir, '.claude.json'), (state) => {
-      const projects = isRecord(state['projects']) ? state['projects'] : {}
-      const entry = isRecord(projects[folder]) ? projects[folder] : {}
+      const projects = asRecord(state['projects'])
+      const entry = asRecord(projects[folder])
       if (state['hasCompletedOnboarding'] && entry['hasTrustDialogAccepted']) return null
       return {
         ...state,

@@ -1,5 +1,5 @@
 import type { ProviderValidation } from '../../shared/ipc-records'
-import { isRecord, isText, parseJson, type JsonRecord } from '../../shared/json'
+import { asRecord, isText, parseJson } from '../../shared/json'
 
 /**
  * Phrases that mean a bad key. A bare mention of a key does not: a quota that is used up, or a model
@@ -12,12 +12,10 @@ const AUTH_SHAPED =
 export function extractProviderError(body: string): string | null {
   const parsed = parseJson(body)
   // Some providers wrap the error in a list.
-  const answer = fieldsOf(Array.isArray(parsed) ? parsed[0] : parsed)
-  const message = fieldsOf(answer['error'])['message'] ?? answer['message']
+  const answer = asRecord(Array.isArray(parsed) ? parsed[0] : parsed)
+  const message = asRecord(answer['error'])['message'] ?? answer['message']
   return isText(message) ? message.trim() || null : null
 }
-
-const fieldsOf = (value: unknown): JsonRecord => (isRecord(value) ? value : {})
 
 export function refusal(status: number, body: string): ProviderValidation {
   return { ok: false, error: extractProviderError(body) ?? `HTTP ${status}` }

@@ -1,5 +1,5 @@
 import type { PostResult, PublishOptions } from '../../shared/ipc-records'
-import { isRecord, isText } from '../../shared/json'
+import { asList, asRecord, isRecord, isText } from '../../shared/json'
 import { postWithAppSecret } from './app-secret-post'
 
 const ROUTES = { publish: '/publish', update: '/publish/update' } as const
@@ -13,8 +13,8 @@ export async function publishWithApproval(
 ): Promise<PostResult> {
   if (!Object.hasOwn(ROUTES, kind)) return refuse('Unknown publish request.')
   if (!isText(path)) return refuse('An artifact path is required.')
-  const connections = (Array.isArray(approved) ? approved : []).map((entry: unknown) => {
-    const { engine, name } = isRecord(entry) ? entry : {}
+  const connections = asList(approved).map((entry) => {
+    const { engine, name } = asRecord(entry)
     return isText(engine) && isText(name) ? { engine, name } : null
   })
   if (connections.length === 0 || connections.includes(null)) {

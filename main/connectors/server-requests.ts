@@ -1,5 +1,5 @@
 import type { Refusal } from '../../shared/ipc-records'
-import { isRecord, type JsonRecord } from '../../shared/json'
+import { asRecord, type JsonRecord } from '../../shared/json'
 import { appSecretHeader, isAppSecretProtected, serverTrust } from '../server/app-secret'
 import { authHeader } from '../server/server-auth'
 import { getServerOrigin } from '../server/server-state'
@@ -37,7 +37,7 @@ export const connectionPath = (engine: string, name: string): string =>
 /** The object of an answer, or an empty one. */
 export async function recordIn(response: Response): Promise<JsonRecord> {
   const value: unknown = await response.json().catch(() => null)
-  return isRecord(value) ? value : {}
+  return asRecord(value)
 }
 
 /** Why tokens cannot be sent to the server now. Null: they can. */

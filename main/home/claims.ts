@@ -1,3 +1,4 @@
+import { trimmedOrNull } from '../../shared/json'
 import { randomBytes } from 'node:crypto'
 import { linkSync, mkdirSync, readdirSync, readFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
@@ -64,7 +65,7 @@ export function makePrivateFolder(path: string): void {
 
 /** A text of a record without the blanks around it, or null where it says nothing. */
 export function trimmedText(value: unknown): string | null {
-  return typeof value === 'string' ? value.trim() || null : null
+  return trimmedOrNull(value)
 }
 
 // --- Claims ----------------------------------------------------------------------------------

@@ -4,7 +4,7 @@ import { readFile, rm } from 'node:fs/promises'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { diagnostic } from '../../shared/diagnostics'
-import { isRecord, type JsonRecord } from '../../shared/json'
+import { asText, isRecord, type JsonRecord } from '../../shared/json'
 import { isPackaged, resourcesPath } from '../../shell/application'
 import { STATIC_CREDENTIAL_KEYS } from './connector-clients'
 import {
@@ -117,7 +117,7 @@ async function readStaged(path: string): Promise<JsonRecord | null> {
 
 const valueIn = (staged: JsonRecord, name: string): string => {
   const value = staged[name]
-  return typeof value === 'string' ? value : ''
+  return asText(value)
 }
 
 /** Names a set of values, in whatever order a file has them. */

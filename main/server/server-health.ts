@@ -1,5 +1,5 @@
 import { request } from 'node:http'
-import { type JsonRecord, parseRecord } from '../../shared/json'
+import { asList, type JsonRecord, parseRecord } from '../../shared/json'
 import { HANDOFF_PROTOCOL } from '../../shared/server-launch'
 import { PENDING_CLEAR_CAPABILITY } from '../home/pending-credential-clear'
 import { APP_CHALLENGE_HEADER, type ProvedHealth } from './app-secret'
@@ -69,7 +69,7 @@ export async function probeHealthOnce(
   if (text === null) return UNREACHABLE
   const answer = parseRecord(text) ?? {}
   const listed = answer['capabilities']
-  const capabilities: readonly unknown[] = Array.isArray(listed) ? listed : []
+  const capabilities = asList(listed)
   const { owner, app_secret_protocol: protocol } = answer
   return {
     state:

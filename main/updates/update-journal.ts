@@ -8,7 +8,7 @@ import { dirname, join } from 'node:path'
 import { diagnostic } from '../../shared/diagnostics'
 import { IPC } from '../../shared/ipc-channels'
 import type { UpdateJournalEntry, UpdateTrigger } from '../../shared/ipc-records'
-import { isRecord, parseJson } from '../../shared/json'
+import { asList, isRecord, parseJson } from '../../shared/json'
 import { folderPath } from '../../shell/application'
 import type { Off } from '../../shell/types'
 import { buildKindStrict } from '../home/brisel-home'
@@ -46,7 +46,7 @@ export interface UpdateJournal {
 export function createUpdateJournal(path: string, now: () => number = Date.now): UpdateJournal {
   const read = (): readonly StoredEntry[] => {
     const entries = parseJson(readIfPresent(path))
-    return Array.isArray(entries) ? entries.filter(isStored) : []
+    return asList(entries).filter(isStored)
   }
   const write = (entries: readonly StoredEntry[]) => {
     mkdirSync(dirname(path), { recursive: true })

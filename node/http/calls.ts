@@ -1,6 +1,5 @@
 import type { IncomingMessage } from 'node:http'
-import { isRecord, parseJson } from '../../shared/json'
-import type { JsonRecord } from '../../shared/json'
+import { isRecord, type JsonRecord, parseJson } from '../../shared/json'
 
 /** One request, as a route sees it. */
 export interface Call {
@@ -52,17 +51,3 @@ export async function readJson(request: IncomingMessage): Promise<JsonRecord> {
 /** What a page's form has sent. */
 export const formOf = async (call: Call): Promise<URLSearchParams> =>
   new URLSearchParams((await call.bytes()).toString('utf8'))
-
-/** The object that a text holds, or an empty one. */
-export function recordIn(json: string): JsonRecord {
-  const value = parseJson(json)
-  return isRecord(value) ? value : {}
-}
-
-/** The value when it is text, else the empty text. */
-export const text = (value: unknown): string => (typeof value === 'string' ? value : '')
-
-export const list = (value: unknown): readonly unknown[] => (Array.isArray(value) ? value : [])
-
-export const texts = (value: unknown): readonly string[] =>
-  list(value).filter((item): item is string => typeof item === 'string')

@@ -5,7 +5,7 @@ import type {
   PickedFile,
   Refusal,
 } from '../../shared/ipc-records'
-import { isRecord, type JsonRecord } from '../../shared/json'
+import { asRecord, asText, isRecord, type JsonRecord } from '../../shared/json'
 import { messageOf } from '../lib/message-of'
 import { hostFetchJson } from '../platform/host'
 
@@ -95,8 +95,7 @@ export const cancelDrivePickerInPage = (): void => cancelOpen?.()
 
 const FILE_ID = /^[\w-]+$/
 
-const textIn = (answer: JsonRecord, name: string): string =>
-  typeof answer[name] === 'string' ? answer[name] : ''
+const textIn = (answer: JsonRecord, name: string): string => asText(answer[name])
 
 export async function pickDriveFilesInPage(options: DrivePickOptions): Promise<DrivePickResult> {
   const { engine, name, accountEmail, fileIds = [], projectName } = options
@@ -105,7 +104,7 @@ export async function pickDriveFilesInPage(options: DrivePickOptions): Promise<D
   try {
     const path = `/api/v1/connectors/oauth/${encodeURIComponent(engine)}/picker/token`
     const answer = await hostFetchJson(path, { method: 'POST', body: JSON.stringify({ name }) })
-    access = isRecord(answer) ? answer : {}
+    access = asRecord(answer)
   } catch (error) {
     return refuse(messageOf(error) || 'Could not start the file picker.')
   }

@@ -1,6 +1,6 @@
 import type Keycloak from 'keycloak-js'
 import type { KeycloakAdapter, KeycloakLoginOptions } from 'keycloak-js'
-import { isRecord, isText, parseJson } from '../../shared/json'
+import { asRecord, isRecord, isText, parseJson } from '../../shared/json'
 import { oneAtATime } from '../../shared/turns'
 import type { VerdileAuthPlugin } from '../platform/host'
 import { inTime } from '../lib/in-time'
@@ -115,7 +115,7 @@ export function createMobileSession(
       return { kind: 'none' }
     }
     const answer: unknown = response?.ok ? await response.json().catch(() => null) : null
-    const tokens = isRecord(answer) ? answer : {}
+    const tokens = asRecord(answer)
     const renewed = readSession(
       JSON.stringify({
         token: tokens['access_token'],

@@ -1,4 +1,4 @@
-import { isRecord, type JsonRecord } from '../../shared/json'
+import { asRecord, isRecord, type JsonRecord, trimmed } from '../../shared/json'
 import {
   PERSONAL_ORG_LABEL,
   brandIconFromAttributes,
@@ -67,9 +67,7 @@ async function probeOrganizationSwitch(token: string): Promise<SwitchOffer> {
     })
     if (handleOrganizationBoundaryResponse(response)) return 'reload'
     const answer: unknown = response.ok ? await response.json() : null
-    const { protocolVersion, expectedOrganizationEnforced, enabled } = isRecord(answer)
-      ? answer
-      : {}
+    const { protocolVersion, expectedOrganizationEnforced, enabled } = asRecord(answer)
     const isOffered =
       protocolVersion === 1 && expectedOrganizationEnforced === true && enabled === true
     return isOffered ? 'offered' : 'not-offered'
@@ -79,8 +77,6 @@ async function probeOrganizationSwitch(token: string): Promise<SwitchOffer> {
 }
 
 // --- The list ---------------------------------------------------------------------------------
-
-const trimmed = (value: unknown): string => (typeof value === 'string' ? value.trim() : '')
 
 function activeOrganizationOfToken(): string | null {
   const organization = organizationOfClaim(identityClient.tokenParsed?.['activate_organization'])
@@ -97,7 +93,7 @@ function displayNameOf(organization: JsonRecord, slug: string, subject: string):
 
 function parseOrganization(entry: unknown, subject: string): QuorlOrg {
   const nested = isRecord(entry) && isRecord(entry['organization']) ? entry['organization'] : entry
-  const organization = isRecord(nested) ? nested : {}
+  const organization = asRecord(nested)
   const id = trimmed(organization['id'])
   if (!id) throw new Error('An organization has no id')
   const slug = trimmed(organization['slug']) || trimmed(organization['name']) || id

@@ -1,5 +1,5 @@
 import type { LoginAnswer, StageBounds } from '../ipc-records'
-import { isRecord } from '../json'
+import { isRecord, trimmed } from '../json'
 import { MAX_CONTROL_REASON, navigableUrl, PROJECT_PATTERN, SESSION_ID_PATTERN } from './contract'
 import { accepted, NOT_AN_ADDRESS, NOT_AN_OBJECT, refused, type Parsed } from './parsed'
 
@@ -44,8 +44,6 @@ const isTextWithin = (value: unknown, most: number): value is string =>
 
 const matches = (value: unknown, pattern: RegExp): value is string =>
   typeof value === 'string' && pattern.test(value)
-
-const trimmed = (value: unknown): string => (typeof value === 'string' ? value.trim() : '')
 
 /** An address that may be left out. */
 function parseAddress(value: unknown): Parsed<string | null> {

@@ -1,4 +1,4 @@
-import { isRecord, type JsonRecord } from '../json'
+import { asList, isRecord, type JsonRecord, recordsOf, textOf } from '../json'
 import {
   isTextType,
   type DocBlock,
@@ -17,32 +17,27 @@ import {
  */
 export function readDocument(value: unknown): DocRecord | null {
   if (!isRecord(value)) return null
-  const tabs = records(value['tabs']).map(readTab)
+  const tabs = recordsOf(value['tabs']).map(readTab)
   if (tabs.length === 0) return null
   return {
     ...value,
-    title: text(value['title']),
+    title: textOf(value['title']),
     rev: Number(value['rev']) || 0,
-    updated_at: text(value['updated_at']),
+    updated_at: textOf(value['updated_at']),
     tabs,
   }
 }
 
-const text = (value: unknown): string =>
-  typeof value === 'string' ? value : typeof value === 'number' ? String(value) : ''
-const list = (value: unknown): readonly unknown[] => (Array.isArray(value) ? value : [])
-const records = (value: unknown): readonly JsonRecord[] => list(value).filter(isRecord)
-
 const readTab = (tab: JsonRecord): DocTab => ({
   ...tab,
-  id: text(tab['id']),
-  title: text(tab['title']),
+  id: textOf(tab['id']),
+  title: textOf(tab['title']),
   blocks: readBlocks(tab['blocks']),
 })
 
 export const readBlocks = (value: unknown): readonly DocBlock[] =>
-  records(value)
-    .filter((block) => text(block['id']) !== '')
+  recordsOf(value)
+    .filter((block) => textOf(block['id']) !== '')
     .map(readBlock)
 
 function readBlock(block: JsonRecord): DocBlock {
@@ -52,69 +47,69 @@ function readBlock(block: JsonRecord): DocBlock {
 }
 
 function readFields(block: JsonRecord): object | null {
-  const type = text(block['type'])
+  const type = textOf(block['type'])
   if (isTextType(type)) return typeof block['text'] === 'string' ? null : { text: '' }
   switch (type) {
     case 'table':
-      return { columns: records(block['columns']).map(readColumn), rows: readRows(block['rows']) }
+      return { columns: recordsOf(block['columns']).map(readColumn), rows: readRows(block['rows']) }
     case 'chart':
       return readChart(block)
     case 'metrics':
-      return { items: records(block['items']).map(readMetric) }
+      return { items: recordsOf(block['items']).map(readMetric) }
     case 'code':
-      return { language: text(block['language']), code: text(block['code']) }
+      return { language: textOf(block['language']), code: textOf(block['code']) }
     case 'image':
-      return { src: text(block['src']), alt: text(block['alt']) }
+      return { src: textOf(block['src']), alt: textOf(block['alt']) }
     case 'pending':
-      return { intent: text(block['intent']) }
+      return { intent: textOf(block['intent']) }
     default:
       return null
   }
 }
 
 /** Empty where none is given. */
-export const readColumnKind = (value: unknown) => text(value) as DocColumn['kind'] | ''
+export const readColumnKind = (value: unknown) => textOf(value) as DocColumn['kind'] | ''
 
 const readColumn = (column: JsonRecord): DocColumn => ({
   ...column,
-  id: text(column['id']),
-  name: text(column['name']),
+  id: textOf(column['id']),
+  name: textOf(column['name']),
   kind: readColumnKind(column['kind']) || 'text',
 })
 
 export const readRows = (value: unknown): readonly DocRow[] =>
-  records(value).map((row) => ({
+  recordsOf(value).map((row) => ({
     ...row,
-    id: text(row['id']),
+    id: textOf(row['id']),
     cells: isRecord(row['cells'])
-      ? Object.fromEntries(Object.entries(row['cells']).map(([id, cell]) => [id, text(cell)]))
+      ? Object.fromEntries(Object.entries(row['cells']).map(([id, cell]) => [id, textOf(cell)]))
       : {},
   }))
 
 const readMetric = (metric: JsonRecord): DocMetric => ({
   ...metric,
-  label: text(metric['label']),
-  value: text(metric['value']),
+  label: textOf(metric['label']),
+  value: textOf(metric['value']),
 })
 
 const readSeries = (series: JsonRecord): DocSeries => ({
   ...series,
-  name: text(series['name']),
-  values: list(series['values']).map((value) => (typeof value === 'number' ? value : null)),
+  name: textOf(series['name']),
+  values: asList(series['values']).map((value) => (typeof value === 'number' ? value : null)),
 })
 
 function readChart(chart: JsonRecord): Omit<DocChart, 'id' | 'type'> {
   const source = chart['source']
   return {
-    chart: text(chart['chart']) || 'bar',
-    title: text(chart['title']),
-    x: list(chart['x']).map(text),
-    series: records(chart['series']).map(readSeries),
+    chart: textOf(chart['chart']) || 'bar',
+    title: textOf(chart['title']),
+    x: asList(chart['x']).map(textOf),
+    series: recordsOf(chart['series']).map(readSeries),
     ...(isRecord(source) && {
       source: {
-        table: text(source['table']),
-        x: text(source['x']),
-        y: list(source['y']).map(text),
+        table: textOf(source['table']),
+        x: textOf(source['x']),
+        y: asList(source['y']).map(textOf),
       },
     }),
   }

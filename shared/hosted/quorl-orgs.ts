@@ -1,7 +1,7 @@
 import { englishApp } from '../i18n/english'
 import type { Translate } from '../i18n/translate'
 import type { QuorlOrg } from '../ipc-records'
-import { isRecord, type JsonRecord } from '../json'
+import { asRecord, isRecord, type JsonRecord } from '../json'
 
 export type { QuorlOrg } from '../ipc-records'
 
@@ -102,7 +102,7 @@ export interface OrgPreference {
 
 const preferencesIn = (state: unknown): JsonRecord => {
   const preferences = isRecord(state) ? state['preferences'] : null
-  return isRecord(preferences) ? preferences : {}
+  return asRecord(preferences)
 }
 
 /** Only of this account: the next one on the machine does not inherit it. */
@@ -119,6 +119,6 @@ export const writeOrgPreference = (
   subject: string,
   { orgId, chosenByUser }: OrgPreference,
 ): JsonRecord => ({
-  ...(isRecord(state) ? state : {}),
+  ...asRecord(state),
   preferences: { ...preferencesIn(state), [PREFERENCE_KEY]: { sub: subject, orgId, chosenByUser } },
 })

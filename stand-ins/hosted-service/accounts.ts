@@ -1,7 +1,6 @@
 import { createHash, randomBytes, randomUUID } from 'node:crypto'
 import { join } from 'node:path'
-import { isRecord } from '../../shared/json'
-import { list } from '../../node/http/calls'
+import { asList, isRecord } from '../../shared/json'
 import { readJsonFile, writeJson } from '../../node/files'
 import { oneAtATime } from '../../shared/turns'
 
@@ -156,4 +155,4 @@ export async function openAccounts(folder: string | null): Promise<Accounts> {
 }
 
 const isState = (value: unknown): value is State =>
-  isRecord(value) && list(value.accounts).length > 0 && Array.isArray(value.sessions)
+  isRecord(value) && asList(value.accounts).length > 0 && Array.isArray(value.sessions)

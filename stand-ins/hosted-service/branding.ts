@@ -1,9 +1,7 @@
 import { join } from 'node:path'
-import { isRecord } from '../../shared/json'
-import type { JsonRecord } from '../../shared/json'
+import { asRecord, asText, type JsonRecord } from '../../shared/json'
 import { readJsonFile, writeJson } from '../../node/files'
 import { oneAtATime } from '../../shared/turns'
-import { text } from '../../node/http/calls'
 import type { Call } from '../../node/http/calls'
 import { json, refuse } from '../../node/http/replies'
 import { route } from '../../node/http/router'
@@ -23,17 +21,17 @@ const FIRST: JsonRecord = {
 const ADMINS: ReadonlySet<string> = new Set(['mira'])
 
 const titleOf = (look: JsonRecord, { displayName }: Organization): string | null =>
-  look.sidebar_title_mode === 'none' ? null : text(look.sidebar_title) || displayName
+  look.sidebar_title_mode === 'none' ? null : asText(look.sidebar_title) || displayName
 
 /** How organisations look, for everybody in them: kept in a folder. */
 export function brandingRoutes(accounts: Accounts, tokens: Tokens, folder: string | null) {
   const file = folder && join(folder, 'branding.json')
   const saved = file ? readJsonFile(file) : undefined
-  let looks: JsonRecord = { ...FIRST, ...(isRecord(saved) ? saved : {}) }
+  let looks: JsonRecord = { ...FIRST, ...asRecord(saved) }
   const inTurn = oneAtATime()
   const lookOf = ({ id }: Organization): JsonRecord => {
     const look = looks[id]
-    return isRecord(look) ? look : {}
+    return asRecord(look)
   }
 
   const record = (call: Call, account: Account, organization: Organization) => {

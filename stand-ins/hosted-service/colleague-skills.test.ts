@@ -1,8 +1,9 @@
+import { recordsOf } from '../../shared/json'
 import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
-import { rows, startTestServer } from '../../local-server/testing'
+import { startTestServer } from '../../local-server/testing'
 import { openAccounts, organizationId } from './accounts'
 import { openColleagueSkills } from './colleague-skills'
 
@@ -16,7 +17,7 @@ test('a skill reaches the colleagues that are meant, and nobody else', async () 
     const { json, call } = await startTestServer({ colleagueSkills })
     const list = async () => {
       const { skills } = await json('GET', '/skills')
-      return rows(skills).flatMap(({ label, section, isBuiltin }) =>
+      return recordsOf(skills).flatMap(({ label, section, isBuiltin }) =>
         isBuiltin === true ? [] : [`${String(label)}: ${String(section)}`],
       )
     }
@@ -53,5 +54,5 @@ test('of two colleagues’ skills with one name, one is offered', async () => {
   const colleagueSkills = { reach: () => [rye, { ...rye }], share: done, withdraw: done }
   const { json } = await startTestServer({ colleagueSkills })
   const { skills } = await json('GET', '/skills')
-  expect(rows(skills).filter(({ label }) => label === 'Rye')).toHaveLength(1)
+  expect(recordsOf(skills).filter(({ label }) => label === 'Rye')).toHaveLength(1)
 })

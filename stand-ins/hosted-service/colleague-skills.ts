@@ -1,6 +1,5 @@
 import { join } from 'node:path'
-import { isRecord } from '../../shared/json'
-import { texts } from '../../node/http/calls'
+import { asRecord, isRecord, textsOf } from '../../shared/json'
 import { openCollection } from '../../node/collection'
 import type { Collection, Item } from '../../node/collection'
 import type { SharedSkills } from '../../local-server/store/skills'
@@ -22,17 +21,17 @@ export function openColleagueSkills(folder: string, accounts: Accounts) {
     const owner = { id: person, email: accounts.get(person)?.email ?? '' }
     const keyOf = (skill: string) => `${person}/${skill}`
     const ownerOf = (skill: Item) => {
-      const { id } = isRecord(skill.owner) ? skill.owner : {}
+      const { id } = asRecord(skill.owner)
       return typeof id === 'string' ? accounts.get(id) : undefined
     }
     /** By which way a skill reaches this person, if any. */
     const sectionOf = ({ access }: Item) => {
       const reader = accounts.get(person)
       if (!reader || !isRecord(access)) return null
-      const teams = texts(access.allowedTeamIds)
+      const teams = textsOf(access.allowedTeamIds)
       if (access.orgAllowed === true) return 'org'
       if (teamsOf(reader, organization).some((team) => teams.includes(team))) return 'team'
-      return texts(access.allowedUserIds).includes(person) ? 'shared_with_me' : null
+      return textsOf(access.allowedUserIds).includes(person) ? 'shared_with_me' : null
     }
     return {
       reach: () =>

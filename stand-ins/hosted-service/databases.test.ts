@@ -1,9 +1,9 @@
+import { asRecord, asText, parseJson } from '../../shared/json'
 import { mkdtemp, rm } from 'node:fs/promises'
 import { createServer, type AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
-import { recordIn, text } from '../../node/http/calls'
 import { notFound } from '../../node/http/replies'
 import { findRoute } from '../../node/http/router'
 import { callOf, methodOf, serve } from '../../node/http/serve'
@@ -35,13 +35,16 @@ async function start() {
 
 test('of two changes at once one is refused, and what was deleted meanwhile stays away', async () => {
   const { ask, given } = await start()
-  const { id, status } = recordIn(await (await ask('POST', '', given)).text())
+  const { id, status } = asRecord(parseJson(await (await ask('POST', '', given)).text()))
   expect(status).toBe('verified')
 
-  const rename = (name: string) => ask('PATCH', `/${text(id)}`, { name, expected_revision: 1 })
+  const rename = (name: string) => ask('PATCH', `/${asText(id)}`, { name, expected_revision: 1 })
   const answers = await Promise.all([rename('Sales'), rename('Stock')])
   expect(new Set(answers.map((answer) => answer.status))).toEqual(new Set([200, 409]))
 
-  await Promise.all([ask('POST', `/${text(id)}/validation-retry`), ask('DELETE', `/${text(id)}`)])
+  await Promise.all([
+    ask('POST', `/${asText(id)}/validation-retry`),
+    ask('DELETE', `/${asText(id)}`),
+  ])
   expect(await (await ask('GET')).json()).toEqual([])
 })

@@ -1,8 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { join } from 'node:path'
-import { isRecord } from '../../shared/json'
-import type { JsonRecord } from '../../shared/json'
-import { text } from '../../node/http/calls'
+import { asText, isRecord, type JsonRecord } from '../../shared/json'
 import type { Call } from '../../node/http/calls'
 import { json, notFound, refuse } from '../../node/http/replies'
 import { route } from '../../node/http/router'
@@ -38,8 +36,8 @@ export function openDatabases(data: string) {
 function databaseRoutes(databases: Collection<Database>): readonly Route[] {
   /** A password that is not typed again stays. */
   async function check(id: string, given: JsonRecord, before?: Database) {
-    const values = { ...given, password: text(given.password) || before?.given.password }
-    const fault = await tryDatabase(text(given.connector_id), values)
+    const values = { ...given, password: asText(given.password) || before?.given.password }
+    const fault = await tryDatabase(asText(given.connector_id), values)
     if (databases.get(id) !== before) return STALE
     const times = { created_at: before?.created_at ?? now(), updated_at: now() }
     const outcome = {

@@ -1,5 +1,6 @@
+import { asText } from '../../shared/json'
 import { createHash, randomBytes } from 'node:crypto'
-import { formOf, text } from '../../node/http/calls'
+import { formOf } from '../../node/http/calls'
 import type { Call } from '../../node/http/calls'
 import { empty, json, refuse } from '../../node/http/replies'
 import type { Reply } from '../../node/http/replies'
@@ -162,7 +163,7 @@ export function identityRoutes(accounts: Accounts, tokens: Tokens, trial: Trial)
     route(
       `PUT ${REALM}/users/switch-organization`,
       signedIn(async (account, call) =>
-        (await accounts.switchTo(account, text((await call.json()).id)))
+        (await accounts.switchTo(account, asText((await call.json()).id)))
           ? empty
           : refuse(403, 'You are no member of that organization.'),
       ),

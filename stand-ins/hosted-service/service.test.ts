@@ -4,9 +4,7 @@ import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
-import { isRecord } from '../../shared/json'
-import type { JsonRecord } from '../../shared/json'
-import { text } from '../../node/http/calls'
+import { asText, isRecord, type JsonRecord } from '../../shared/json'
 import { organizationId } from './accounts'
 import { createHostedService } from './service'
 
@@ -89,24 +87,24 @@ test('a session renews itself until it is ended, and outlives the service', asyn
   const first = await start(folder)
   const { refresh_token: original } = await signIn(first)
   const renew = (service: Service, refreshToken: unknown) =>
-    service.token({ grant_type: 'refresh_token', refresh_token: text(refreshToken) })
+    service.token({ grant_type: 'refresh_token', refresh_token: asText(refreshToken) })
   const renewed = await read(await renew(first, original))
   expect(await read(await renew(first, original))).toMatchObject({ error: 'invalid_grant' })
 
   const second = await start(folder)
-  const headers = { Authorization: `Bearer ${text(renewed.access_token)}` }
+  const headers = { Authorization: `Bearer ${asText(renewed.access_token)}` }
   const people = await fetch(`${second.url}/v1/directory/people`, { headers })
   expect(people.status).toBe(200)
   const again = await read(await renew(second, renewed.refresh_token))
   expect(again.access_token).toBeTruthy()
-  await second.post(`${CONNECT}/logout`, { refresh_token: text(again.refresh_token) })
+  await second.post(`${CONNECT}/logout`, { refresh_token: asText(again.refresh_token) })
   expect((await renew(second, again.refresh_token)).status).toBe(400)
 })
 
 test('a new organisation is in the next token', async () => {
   const service = await start()
   const session = await signIn(service)
-  const headers = { Authorization: `Bearer ${text(session.access_token)}` }
+  const headers = { Authorization: `Bearer ${asText(session.access_token)}` }
   const users = `${service.url}/auth/realms/tasmery/users`
   const organizations = await read(await fetch(`${users}/mira/orgs?first=0&max=100`, { headers }))
   expect(organizations.list).toHaveLength(3)
@@ -121,10 +119,10 @@ test('a new organisation is in the next token', async () => {
   const next = await read(
     await service.token({
       grant_type: 'refresh_token',
-      refresh_token: text(session.refresh_token),
+      refresh_token: asText(session.refresh_token),
     }),
   )
-  const claims = Buffer.from(text(next.access_token).split('.')[1] ?? '', 'base64url').toString()
+  const claims = Buffer.from(asText(next.access_token).split('.')[1] ?? '', 'base64url').toString()
   expect(JSON.parse(claims)).toMatchObject({
     sub: 'mira',
     active_organization: { id: organizationId('harbour-market') },
@@ -140,7 +138,7 @@ test("an organisation's look reaches everybody in it, and only its admin changes
     const { access_token: token } = await signIn(service, account)
     return async (path: string, changes?: object) => {
       const answer = await fetch(`${service.url}/v1/organizations/branding${path}`, {
-        headers: { Authorization: `Bearer ${text(token)}` },
+        headers: { Authorization: `Bearer ${asText(token)}` },
         ...(changes && { method: 'PUT', body: JSON.stringify(changes) }),
       })
       return { status: answer.status, body: await read(answer) }
@@ -164,7 +162,7 @@ test('answers late, refuses, expires and goes away as a test wishes', async () =
   await wish({ tokenLifetimeS: 1 })
   const session = await signIn(service)
   expect(session.expires_in).toBe(1)
-  const headers = { Authorization: `Bearer ${text(session.access_token)}` }
+  const headers = { Authorization: `Bearer ${asText(session.access_token)}` }
   await wish({ delayMs: 1100 })
   expect((await fetch(`${service.url}/v1/authenticate/`, { headers })).status).toBe(401)
   await wish({ refuse: { path: '/token', status: 503 } })

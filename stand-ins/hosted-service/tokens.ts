@@ -1,10 +1,8 @@
 import { createHmac, randomBytes } from 'node:crypto'
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { isRecord } from '../../shared/json'
-import type { JsonRecord } from '../../shared/json'
+import { asRecord, asText, isRecord, type JsonRecord, parseJson } from '../../shared/json'
 import { orIfMissing, writeWhole } from '../../node/files'
-import { recordIn, text } from '../../node/http/calls'
 import { isSameSecret } from '../../node/same-secret'
 import type { Account, Organization } from './accounts'
 
@@ -44,7 +42,7 @@ export function openTokens(key: Buffer = randomBytes(KEY_BYTES)): Tokens {
     const [, head, body = '', signature = ''] =
       /^Bearer ([\w-]+)\.([\w-]+)\.([\w-]+)$/.exec(authorization) ?? []
     if (!isSameSecret(signature, sign(`${head}.${body}`))) return null
-    const claims = recordIn(Buffer.from(body, 'base64url').toString())
+    const claims = asRecord(parseJson(Buffer.from(body, 'base64url').toString()))
     return Number(claims.exp) * 1000 > Date.now() ? claims : null
   }
 
@@ -68,10 +66,10 @@ export function openTokens(key: Buffer = randomBytes(KEY_BYTES)): Tokens {
       })
     },
     identify: ({ id }, nonce) => signed({ sub: id, nonce }),
-    accountOf: (authorization) => text(claimsOf(authorization)?.sub) || null,
+    accountOf: (authorization) => asText(claimsOf(authorization)?.sub) || null,
     organizationOf(authorization) {
       const active = claimsOf(authorization)?.activate_organization
-      return isRecord(active) ? text(active.id) : null
+      return isRecord(active) ? asText(active.id) : null
     },
   }
 }

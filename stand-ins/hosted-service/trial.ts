@@ -1,7 +1,5 @@
 import { setTimeout as wait } from 'node:timers/promises'
-import { isRecord } from '../../shared/json'
-import type { JsonRecord } from '../../shared/json'
-import { list, text } from '../../node/http/calls'
+import { asList, asText, isRecord, type JsonRecord } from '../../shared/json'
 import { json, refuse } from '../../node/http/replies'
 import type { Reply } from '../../node/http/replies'
 import { route } from '../../node/http/router'
@@ -54,8 +52,8 @@ const read = ({ delayMs, tokenLifetimeS, refuse: refusal, away, unpaid }: JsonRe
   delayMs: Number(delayMs) || WELL.delayMs,
   tokenLifetimeS: Number(tokenLifetimeS) || WELL.tokenLifetimeS,
   refuse: isRecord(refusal)
-    ? { path: text(refusal.path), status: Number(refusal.status) || 500 }
+    ? { path: asText(refusal.path), status: Number(refusal.status) || 500 }
     : null,
   away: away === true,
-  unpaid: list(unpaid).map(text),
+  unpaid: asList(unpaid).map(asText),
 })

@@ -1,8 +1,7 @@
 import { execFileSync } from 'node:child_process'
 import { setTimeout as wait } from 'node:timers/promises'
 import { expect, test } from 'vitest'
-import { recordsOf } from '../../renderer/brisel/lib/records'
-import type { JsonRecord } from '../../shared/json'
+import { type JsonRecord, recordsOf } from '../../shared/json'
 import { type JourneyApp, journey } from './tools/app'
 
 /** Asks the local server as the page does. */

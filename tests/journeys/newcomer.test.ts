@@ -1,4 +1,5 @@
 // What somebody meets who tries the app with a practice account: the stand-ins must fit the app's offers.
+import { asRecord, recordsOf } from '../../shared/json'
 import { execFileSync } from 'node:child_process'
 import { existsSync, writeFileSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
@@ -8,7 +9,7 @@ import { TASK_MODES } from '../../renderer/brisel/lib/task-modes/task-modes'
 import { prepareTrial } from '../../scripts/trial.mjs'
 import { isExample } from '../../local-server/practice/scenes/examples'
 import { sceneFor } from '../../local-server/practice/scenes/offers'
-import { recordOf, rows, startTestServer } from '../../local-server/testing'
+import { startTestServer } from '../../local-server/testing'
 import { startHosted, temporaryFolder } from './tools/hosted'
 
 test('each kind of work on the home screen leads to a scene of its kind', () => {
@@ -39,13 +40,13 @@ test('a request without a model is offered a scene, and pressing it makes the th
   const offered = async (input: string, more = {}) => {
     const events = await say(input, { conversation: 'task-1', ...more })
     const question = events.find(({ type }) => type === 'response.ask_user')
-    return rows(question?.options)[0]?.label
+    return recordsOf(question?.options)[0]?.label
   }
   expect(await offered('Something for Monday', { output: 'doc' })).toBe('Show me a document')
   const label = await offered('Build a page for my bakery')
   const events = await say(String(label), { conversation: 'task-1' })
   const made = events.find(({ type }) => type === 'response.artifact_created')
-  expect(existsSync(String(recordOf(made?.artifact).path))).toBe(true)
+  expect(existsSync(String(asRecord(made?.artifact).path))).toBe(true)
 })
 
 test.skipIf(process.platform !== 'linux')(

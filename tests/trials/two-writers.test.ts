@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 // The person opens something to write in it, and the agent writes there before they save. Both are kept.
 import { expect, test } from 'vitest'
-import { isRecord } from '../../shared/json'
+import { isRecord, recordsOf } from '../../shared/json'
 import { openPage, startServer } from '../journeys/tools/app-trial'
 
 const GRAMS = 'Weigh in grams.'
@@ -21,8 +21,6 @@ interface Kind {
   readonly edit: (meanwhile: () => Promise<unknown>) => Promise<unknown>
 }
 
-const records = (value: unknown) => (Array.isArray(value) ? value : []).filter(isRecord)
-
 const kinds: Readonly<Record<string, Kind>> = {
   'a memory': {
     async make(ask) {
@@ -31,7 +29,7 @@ const kinds: Readonly<Record<string, Kind>> = {
       await write(GRAMS)
       return {
         write,
-        read: async () => records((await ask('GET', '/memory/'))['list'])[0]?.content,
+        read: async () => recordsOf((await ask('GET', '/memory/'))['list'])[0]?.content,
       }
     },
     async edit(meanwhile) {
@@ -50,7 +48,7 @@ const kinds: Readonly<Record<string, Kind>> = {
     async make(ask) {
       const write = (declarative: string) => ask('PUT', '/skills/bread', { declarative })
       await ask('POST', '/skills', { label: 'bread', description: 'Bread', declarative: GRAMS })
-      const read = async () => records((await ask('GET', '/skills'))['skills'])[0]?.declarative
+      const read = async () => recordsOf((await ask('GET', '/skills'))['skills'])[0]?.declarative
       return { write, read }
     },
     async edit(meanwhile) {
@@ -73,7 +71,7 @@ const kinds: Readonly<Record<string, Kind>> = {
       })
       return {
         write: (prompt) => ask('PUT', `/schedules/${String(id)}`, { prompt }),
-        read: async () => records((await ask('GET', '/schedules/'))['schedules'])[0]?.prompt,
+        read: async () => recordsOf((await ask('GET', '/schedules/'))['schedules'])[0]?.prompt,
       }
     },
     async edit(meanwhile) {

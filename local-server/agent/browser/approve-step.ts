@@ -1,7 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import type { PageAnswer, PageElement } from '../../../shared/browser/page'
-import type { JsonRecord } from '../../../shared/json'
-import { text } from '../../../node/http/calls'
+import { asText, type JsonRecord } from '../../../shared/json'
 import type { Stage } from '../agent'
 import { mayCommit } from './commits'
 
@@ -16,7 +15,7 @@ export async function approveStep(
   step: JsonRecord,
   isFinal: boolean,
 ): Promise<string | null> {
-  if (!browser.asksFirst() || !CAN_COMMIT.includes(text(step.action))) return null
+  if (!browser.asksFirst() || !CAN_COMMIT.includes(asText(step.action))) return null
   const page = await browser.read(0)
   const element = elementOf(page, step)
   if (!isFinal && !mayCommit(step, element)) return null
@@ -54,11 +53,11 @@ function wordsFor(step: JsonRecord, element: PageElement | undefined): string {
   const on = element ? JSON.stringify(element.name || element.role) : 'the page'
   switch (step.action) {
     case 'type':
-      return `type ${JSON.stringify(text(step.text))} into ${on}${step.submit === true ? ' and send it' : ''}`
+      return `type ${JSON.stringify(asText(step.text))} into ${on}${step.submit === true ? ' and send it' : ''}`
     case 'press':
-      return `press ${text(step.key)} in ${on}`
+      return `press ${asText(step.key)} in ${on}`
     default:
-      return `${text(step.action)} ${on}`
+      return `${asText(step.action)} ${on}`
   }
 }
 

@@ -1,3 +1,4 @@
+import { asRecord, asText, type JsonRecord, parseJson } from '../../../shared/json'
 import { request, type IncomingMessage } from 'node:http'
 import { buffer } from 'node:stream/consumers'
 import { setTimeout as wait } from 'node:timers/promises'
@@ -6,8 +7,6 @@ import {
   DIALOG_OPEN,
   VEKKO_REQUEST_TIMEOUT_MS,
 } from '../../../shared/browser/contract'
-import { recordIn, text } from '../../../node/http/calls'
-import type { JsonRecord } from '../../../shared/json'
 import type { BridgeAddress, BrowserBridge } from '../../store/browser-bridge'
 
 /** The app's window may load anew, or the account change: a moment later the browser is there again. */
@@ -59,9 +58,9 @@ export function bridgeClient(bridge: BrowserBridge, signal: AbortSignal): AskBri
     })
     const bytes = await buffer(answer)
     const isPicture = answer.headers['content-type'] === 'image/jpeg'
-    const json = isPicture ? {} : recordIn(bytes.toString('utf8'))
+    const json = isPicture ? {} : asRecord(parseJson(bytes.toString('utf8')))
     if (answer.statusCode && answer.statusCode < 300) return { json, bytes }
-    throw new BrowserRefusal(text(json.error) as BridgeErrorCode, text(json.message))
+    throw new BrowserRefusal(asText(json.error) as BridgeErrorCode, asText(json.message))
   }
 }
 

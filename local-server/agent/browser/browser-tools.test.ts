@@ -2,8 +2,8 @@ import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { expect, onTestFinished, test } from 'vitest'
 import { DIALOG_OPEN } from '../../../shared/browser/contract'
-import type { JsonRecord } from '../../../shared/json'
-import { readJson, text } from '../../../node/http/calls'
+import { asText, type JsonRecord } from '../../../shared/json'
+import { readJson } from '../../../node/http/calls'
 import { calls, says, startTestProvider, type TestAnswer } from '../../models/test-provider'
 import { startTestServer, turnEvents } from '../../testing'
 import { mayCommit } from './commits'
@@ -81,8 +81,8 @@ async function startTask(answers: readonly TestAnswer[]) {
     for await (const event of events) {
       id ??= event.conversation_id
       if (event.type !== 'response.ask_user') continue
-      asked.push(text(event.prompt))
-      if (!text(event.question_id).startsWith('browser:approve:')) continue
+      asked.push(asText(event.prompt))
+      if (!asText(event.question_id).startsWith('browser:approve:')) continue
       const given = { conversation_id: id, question_id: event.question_id, values: [answer] }
       await server.call('POST', '/responses/answer', given)
     }

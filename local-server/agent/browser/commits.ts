@@ -1,6 +1,5 @@
 import type { PageElement } from '../../../shared/browser/page'
-import type { JsonRecord } from '../../../shared/json'
-import { text } from '../../../node/http/calls'
+import { asText, type JsonRecord } from '../../../shared/json'
 
 /** How pages in the app's languages name what buys, sends, publishes or deletes. */
 const COMMITS = new RegExp(
@@ -23,7 +22,7 @@ const PRESSED: readonly string[] = ['button', 'menuitem', 'clickable', 'option',
 const LONGEST_LINK = 24
 const WRITTEN: readonly string[] = ['textbox', 'combobox', 'spinbutton']
 
-const isEnter = (key: unknown) => /^(?:\w+\+)*(?:enter|return)$/i.test(text(key))
+const isEnter = (key: unknown) => /^(?:\w+\+)*(?:enter|return)$/i.test(asText(key))
 
 /**
  * Whether a step may buy, send, delete or submit something, as far as the page's own words tell. The model may
@@ -40,10 +39,10 @@ export function mayCommit(step: JsonRecord, element: PageElement | undefined): b
     case 'click':
       return isPressed
     case 'press':
-      return isEnter(step.key) ? isPressed || isSent : text(step.key) === ' ' && isPressed
+      return isEnter(step.key) ? isPressed || isSent : asText(step.key) === ' ' && isPressed
     case 'type':
       // In many fields a line break sends what stands there.
-      return isSent && (step.submit === true || text(step.text).includes('\n'))
+      return isSent && (step.submit === true || asText(step.text).includes('\n'))
     default:
       return false
   }

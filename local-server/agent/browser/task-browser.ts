@@ -2,8 +2,7 @@ import { createHash } from 'node:crypto'
 import { setTimeout as wait } from 'node:timers/promises'
 import type { PageAnswer } from '../../../shared/browser/page'
 import type { HandOverWaitFor } from '../../../shared/browser/requests'
-import { isRecord, type JsonRecord } from '../../../shared/json'
-import { list, text } from '../../../node/http/calls'
+import { asList, asRecord, asText, isRecord, type JsonRecord } from '../../../shared/json'
 import type { BrowserBridge } from '../../store/browser-bridge'
 import type { Settings } from '../../store/settings'
 import { bridgeClient, BrowserRefusal } from './bridge-client'
@@ -58,7 +57,7 @@ export function openTaskBrowser(
   }
   const control = async (): Promise<JsonRecord> => {
     const { control: now } = (await ask(`GET /sessions/${id}`)).json
-    return isRecord(now) ? now : {}
+    return asRecord(now)
   }
   const until = async (within: AbortSignal, isSo: () => Promise<boolean>) => {
     while (!within.aborted) {
@@ -69,7 +68,7 @@ export function openTaskBrowser(
     return false
   }
   const rowsOf = async (route: `GET /${string}`) =>
-    list((await ask(route)).json.tabs).filter(isRecord)
+    asList((await ask(route)).json.tabs).filter(isRecord)
 
   return {
     id,
@@ -82,14 +81,14 @@ export function openTaskBrowser(
     read: async (most) => asPage((await ask(`GET /sessions/${id}/page?max_text=${most}`)).json),
     step,
     look: async () => (await ask(`GET /sessions/${id}/screenshot`)).bytes.toString('base64'),
-    address: async () => text((await ask(`GET /sessions/${id}`)).json.url),
+    address: async () => asText((await ask(`GET /sessions/${id}`)).json.url),
     async handOver(reason, waitFor) {
       const wish = { holder: 'human', reason, ...(waitFor && { wait_for: waitFor }) }
       await ask(`POST /sessions/${id}/control`, wish)
     },
     async heldFor() {
       const { holder, by, reason } = await control()
-      return holder === 'human' && by === 'agent' ? text(reason) : ''
+      return holder === 'human' && by === 'agent' ? asText(reason) : ''
     },
     untilBack: (within) => until(within, async () => (await control()).holder === 'agent'),
     untilAnswered: (within) =>
@@ -121,7 +120,7 @@ export function openTaskBrowser(
 
 /** The app keeps to what both agreed on. */
 function asPage(page: JsonRecord): PageAnswer {
-  if (text(page.url) === '' && !Array.isArray(page.elements))
+  if (asText(page.url) === '' && !Array.isArray(page.elements))
     throw new BrowserRefusal('internal', 'The browser sent no page.')
   return page as unknown as PageAnswer
 }

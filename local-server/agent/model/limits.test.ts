@@ -1,8 +1,7 @@
 import sharp from 'sharp'
 import { expect, test } from 'vitest'
-import type { JsonRecord } from '../../../shared/json'
-import { list } from '../../../node/http/calls'
-import { recordOf, rows, startTestServer, textOf, turnEvents } from '../../testing'
+import { asList, asRecord, type JsonRecord, recordsOf } from '../../../shared/json'
+import { startTestServer, textOf, turnEvents } from '../../testing'
 import type { TurnEvent } from '../agent'
 import { calls, finish, piece, says, startTestProvider } from '../../models/test-provider'
 
@@ -58,7 +57,7 @@ test('an answer that was cut off goes on as often as the person lets it', async 
   expect(textOf(await say('Count'))).toBe('One, two.')
   expect(JSON.stringify(provider.seen[1]?.body)).toContain('Go on exactly where it stopped')
   await json('PUT', '/settings/max_continuations', { value: '0' })
-  expect(recordOf(recordOf((await say('Count')).at(-1)?.response).incomplete_details).reason).toBe(
+  expect(asRecord(asRecord((await say('Count')).at(-1)?.response).incomplete_details).reason).toBe(
     'max_output_tokens',
   )
 })
@@ -68,7 +67,7 @@ test('a task ends where its tokens do', async () => {
   const { say, json } = await startWith(() => [...calls('list_files', {}), { choices: [], usage }])
   await json('PUT', '/settings/max_turn_tokens', { value: '1000000' })
   const events = await say('Look around')
-  expect(recordOf(recordOf(events.at(-1)?.response).incomplete_details).reason).toBe(
+  expect(asRecord(asRecord(events.at(-1)?.response).incomplete_details).reason).toBe(
     'spend_ceiling',
   )
 })
@@ -85,7 +84,7 @@ test('a model that repeats itself is stopped, and its answer is kept once', asyn
   const events = await say('A page, please', { conversation: 'task-1' })
   expect(events.at(-1)).toMatchObject({ type: 'response.failed', code: 'model_repeats' })
   const { items } = await json('GET', '/conversations/task-1/items')
-  expect(rows(items)[1]?.content).toBe(`Here it is: ${page}`)
+  expect(recordsOf(items)[1]?.content).toBe(`Here it is: ${page}`)
 })
 
 test.each([
@@ -126,7 +125,7 @@ test('what cannot be used of the attached files is told to the person, in their 
   attach('bild.png', 'image/png', new Uint8Array([0, 1, 2]))
   attach('brief.txt', 'text/plain', Buffer.from('Gr\xfc\xdfe', 'latin1'))
   const { list: files } = await json('POST', '/attachments/general/task-1/upload', form)
-  const ids = rows(files).map(({ id }) => id)
+  const ids = recordsOf(files).map(({ id }) => id)
   const first = await say('Was steht da?', { conversation: 'task-1', attachment_ids: ids })
   expect(first.flatMap(({ notice, content }) => (notice ? [content] : []))).toEqual([
     '> Ich kann lied.mp3 nicht lesen und mache ohne weiter.',
@@ -140,7 +139,7 @@ test('files go out once in full, and pictures as large as models see them', asyn
   const large = { width: 4000, height: 3000, channels: 3, background: '#a50' } as const
   const photo = await sharp({ create: large }).png().toBuffer()
   const { say, json, provider } = await startWith((request) => {
-    const { length } = list(request.messages)
+    const { length } = asList(request.messages)
     const error = 'The image exceeds 5 MB'
     const isRefused = length > 4 && JSON.stringify(request).includes('image_url')
     return isRefused ? { status: 400, body: { error } } : says('Rye')
@@ -149,7 +148,7 @@ test('files go out once in full, and pictures as large as models see them', asyn
   form.append('files', new Blob([new Uint8Array(photo)], { type: 'image/png' }), 'loaf.png')
   form.append('files', new Blob(['long '.repeat(4000)], { type: 'text/plain' }), 'notes.txt')
   const { list: files } = await json('POST', '/attachments/general/task-1/upload', form)
-  const ids = rows(files).map(({ id }) => id)
+  const ids = recordsOf(files).map(({ id }) => id)
   await say('What is it?', { conversation: 'task-1', attachment_ids: ids })
   await say('Thanks, shorter', { conversation: 'task-1' })
   const [first = '', second = ''] = provider.seen.map(({ body }) => JSON.stringify(body))
@@ -192,14 +191,14 @@ test('a model reads and changes what another task made, as a new version', async
   expect(events.find(({ type }) => type === 'response.artifact_created')).toMatchObject({
     artifact: { title: 'Page' },
   })
-  const results = provider.seen.map(({ body }) => recordOf(list(body.messages).at(-1)).content)
+  const results = provider.seen.map(({ body }) => asRecord(asList(body.messages).at(-1)).content)
   expect(results.slice(4)).toEqual([
     '[Sheet Sheet 1]\nMonth,Sales\nMay,5',
     'Nothing was changed: this text does not occur in the file: Bye',
     'Saved a new version of index.html.',
   ])
   const { list: artifacts } = await json('GET', '/artifacts/')
-  const made = rows(artifacts).find(({ title }) => title === 'Page')
+  const made = recordsOf(artifacts).find(({ title }) => title === 'Page')
   const workspace = `/artifacts/workspace/local/${String(made?.id)}`
   expect(await json('GET', workspace)).toMatchObject({
     content: '<h1>Good $& day</h1>',

@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest'
-import { isRecord } from '../../../shared/json'
-import { list, text } from '../../../node/http/calls'
+import { asList, asText, isRecord, recordsOf } from '../../../shared/json'
 import { startTestServer, textOf } from '../../testing'
 import { finish, piece, startTestProvider, streamOf } from '../../models/test-provider'
 
@@ -155,9 +154,9 @@ test.each([
     if (code === 'rate_limited') expect(last).toMatchObject({ retry_after: 7, error: 'Slow down' })
     expect(textOf(await say('Hello', { conversation: 'task-1' }))).toBe('Here is your **list**.')
     const { items } = await json('GET', '/conversations/task-1/items')
-    const failed = list(items).filter(isRecord)[1]
+    const failed = recordsOf(items)[1]
     expect(failed).toMatchObject({ role: 'assistant', content: 'keeps' in more ? more.keeps : '' })
-    expect(list(failed?.events).at(-1)).toMatchObject({ type: 'response.failed', code })
+    expect(asList(failed?.events).at(-1)).toMatchObject({ type: 'response.failed', code })
   },
 )
 
@@ -214,9 +213,9 @@ test('several files come with one answer, and one that is broken is asked for ag
   const { json, say } = await startTestServer()
   await json('PUT', '/settings/openai_base_url', { value: provider.url })
   await say('Hello')
-  const made = list((await json('GET', '/artifacts/')).list).filter(isRecord)
-  expect(made.map(({ title }) => text(title)).toSorted()).toEqual(['A list', 'tsil A'])
-  const [, , answer, ...results] = list(provider.seen[1]?.body.messages).filter(isRecord)
+  const made = asList((await json('GET', '/artifacts/')).list).filter(isRecord)
+  expect(made.map(({ title }) => asText(title)).toSorted()).toEqual(['A list', 'tsil A'])
+  const [, , answer, ...results] = recordsOf(provider.seen[1]?.body.messages)
   // What a provider doesn't get back as it came, it refuses.
   expect(answer).toMatchObject({
     reasoning_content: 'Three lists.',
@@ -246,8 +245,7 @@ test('a task goes on after failures, and when it has become too long for its mod
   }
   expect(ends).toEqual(['provider_overloaded', undefined, 'empty_answer', undefined, undefined])
   const asked = provider.seen.map(({ body }) =>
-    list(body.messages)
-      .filter(isRecord)
+    recordsOf(body.messages)
       .slice(1)
       .map(({ content }) => content),
   )
@@ -292,7 +290,7 @@ test('a question that got a file and no word is not asked again', async () => {
   await json('PUT', '/settings/openai_base_url', { value: provider.url })
   await say('A list, please', { conversation: 'task-1' })
   await say('Thank you', { conversation: 'task-1' })
-  expect(list(provider.seen.at(-1)?.body.messages).slice(1)).toMatchObject([
+  expect(asList(provider.seen.at(-1)?.body.messages).slice(1)).toMatchObject([
     { role: 'user', content: 'A list, please' },
     { role: 'assistant', content: 'Saved list.md' },
     { role: 'user', content: 'Thank you' },
@@ -310,7 +308,7 @@ test('the model knows what it made and what was attached before, and can change 
   await json('PUT', '/settings/openai_base_url', { value: provider.url })
   const form = new FormData()
   form.append('files', new Blob(['Rye bread'], { type: 'text/plain' }), 'fridge.txt')
-  const [file] = list((await json('POST', '/attachments/general/task-1/upload', form)).list)
+  const [file] = asList((await json('POST', '/attachments/general/task-1/upload', form)).list)
   const ids = isRecord(file) ? [file.id] : []
   await say('What do I need?', { conversation: 'task-1', attachment_ids: ids })
   await say('I drink no milk', { conversation: 'task-1' })
@@ -319,10 +317,10 @@ test('the model knows what it made and what was attached before, and can change 
   expect(asked).toContain('Rye bread')
   const { list: artifacts } = await json('GET', '/artifacts/')
   expect(artifacts).toHaveLength(1)
-  const [made] = list(artifacts).filter(isRecord)
+  const [made] = recordsOf(artifacts)
   const preview = await ask(
     'GET',
-    `/artifacts/preview?path=${encodeURIComponent(text(made?.path))}`,
+    `/artifacts/preview?path=${encodeURIComponent(asText(made?.path))}`,
   )
   expect(await preview.json()).toMatchObject({ content: '- oat milk', truncated: false })
 })

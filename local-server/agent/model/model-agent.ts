@@ -1,4 +1,4 @@
-import { text } from '../../../node/http/calls'
+import { asText } from '../../../shared/json'
 import type { Agent, Outcome, Stage, ToolRun } from '../agent'
 import { done, failed } from '../agent'
 import { noticeIn } from '../texts/texts'
@@ -100,7 +100,7 @@ async function hearWithin(
     return { ...(await hear(requestWith(brief), stage, labelOf)), brief }
   } catch (error) {
     const isRefusal = error instanceof ProviderError && stage.written() === written
-    const refusal = isRefusal ? `${error.message} ${text(error.more.provider_code)}` : ''
+    const refusal = isRefusal ? `${error.message} ${asText(error.more.provider_code)}` : ''
     const less = isRefusal ? makeDo(brief, refusal) : null
     if (!less) throw error
     if (less.notice) stage.notice(less.notice, less.about)

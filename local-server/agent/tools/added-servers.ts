@@ -1,5 +1,4 @@
-import { isRecord } from '../../../shared/json'
-import { text } from '../../../node/http/calls'
+import { asText, isRecord } from '../../../shared/json'
 import type { ToolOffer } from '../../mcp/servers'
 import type { Tool, Toolkit } from './tool'
 
@@ -18,7 +17,7 @@ const plain = (name: string) =>
 export const addedServers: Toolkit = async ({ task, stores, stage }) => {
   const taken = new Set<string>()
   const { disabledConnections = [] } = stores.conversations.get(task.conversationId) ?? {}
-  const switchedOff = disabledConnections.filter(isRecord).map(({ name }) => text(name))
+  const switchedOff = disabledConnections.filter(isRecord).map(({ name }) => asText(name))
   return (await stores.mcpServers.offers(switchedOff)).map((offer): Tool => {
     const name = nameFor(offer, taken)
     return {

@@ -1,5 +1,4 @@
-import type { JsonRecord } from '../../../shared/json'
-import { text } from '../../../node/http/calls'
+import { asText, type JsonRecord } from '../../../shared/json'
 import { shortened } from '../browser/page-text'
 import { refused, succeeded } from './tool'
 import type { ToolAnswer, Workplace } from './tool'
@@ -37,10 +36,10 @@ export function browserTabs(
           await browser.newTab()
           return page()
         case 'switch':
-          await browser.switchTab(text(tab))
+          await browser.switchTab(asText(tab))
           return page()
         case 'close':
-          await browser.closeTab(text(tab))
+          await browser.closeTab(asText(tab))
           return page()
         case 'keep': {
           const { url } = await browser.read(0)
@@ -49,12 +48,12 @@ export function browserTabs(
         }
         case 'open_kept': {
           const kept = (await browser.savedTabs(project)).find((one) => one.name === name)
-          if (!kept) return refused(`No page is kept as ${JSON.stringify(text(name))}.`)
-          await browser.step({ action: 'navigate', url: text(kept.url) })
+          if (!kept) return refused(`No page is kept as ${JSON.stringify(asText(name))}.`)
+          await browser.step({ action: 'navigate', url: asText(kept.url) })
           return page()
         }
         case 'forget_kept':
-          await browser.forgetTab(project, text(name))
+          await browser.forgetTab(project, asText(name))
           return succeeded('Forgotten.')
         default:
           return succeeded(
@@ -71,7 +70,7 @@ const listed = (rows: readonly JsonRecord[], describe: (row: JsonRecord) => stri
 export const listTabs = (tabs: readonly JsonRecord[]): string => listed(tabs, describeTab)
 
 const describeTab = ({ id, title, url, active }: JsonRecord) =>
-  `${text(id)}${active === true ? ' (shown)' : ''}: ${text(title)} ${shortened(text(url))}`
+  `${asText(id)}${active === true ? ' (shown)' : ''}: ${asText(title)} ${shortened(asText(url))}`
 
 const describeKept = ({ name, url, notes }: JsonRecord) =>
-  `${JSON.stringify(name)}: ${text(url)} ${text(notes)}`
+  `${JSON.stringify(name)}: ${asText(url)} ${asText(notes)}`

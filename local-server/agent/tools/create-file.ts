@@ -1,5 +1,5 @@
+import { asText } from '../../../shared/json'
 import { plainFileName } from '../../../node/files'
-import { text } from '../../../node/http/calls'
 import { contentFor, HOW_TO_WRITE_OFFICE_FILES } from '../../office/from-text'
 import { textsIn } from '../texts/texts'
 import { faultsOf } from './page-check'
@@ -21,7 +21,7 @@ export const createFile: Toolkit = (place) => [
     },
     label: textsIn(place.task.locale).steps.writeFile,
     async run({ title, filename, content }, step) {
-      const file = text(filename)
+      const file = asText(filename)
       if (file === '' || typeof content !== 'string') {
         return refused('Nothing was saved: the arguments are incomplete.')
       }
@@ -33,7 +33,7 @@ export const createFile: Toolkit = (place) => [
       const written = known ? await place.wholeFiles.ontoNewest(known, given) : given
       if (!written.ok) return refused(written.reason)
       const artifact = await place.stage.createArtifact({
-        title: text(title) || file,
+        title: asText(title) || file,
         file,
         content: written.content,
         type: /\.html?$/i.test(file) ? 'html-app' : 'document',

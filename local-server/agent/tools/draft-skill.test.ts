@@ -1,6 +1,6 @@
+import { asList, asRecord, recordsOf } from '../../../shared/json'
 import { expect, test } from 'vitest'
-import { list } from '../../../node/http/calls'
-import { recordOf, rows, startTestServer } from '../../testing'
+import { startTestServer } from '../../testing'
 import { calls, says, startTestProvider } from '../../models/test-provider'
 
 test('a skill that the agent drafts is used once the person has saved it', async () => {
@@ -18,7 +18,7 @@ test('a skill that the agent drafts is used once the person has saved it', async
   const events = await say('/skill-creator Keep this as a skill', { conversation: 'task-1' })
   expect(asked()).toContain('Begin the description with what it does')
   const made = events.find(({ type }) => type === 'response.skill_created')
-  const { label, description, instructions, skill_md: file } = recordOf(made?.skill)
+  const { label, description, instructions, skill_md: file } = asRecord(made?.skill)
   expect(file).toBe('---\nname: weekly-report\ndescription: One page\n---\n\nBegin with sales.\n')
   await say('Hello', { conversation: 'task-2' })
   expect(asked()).not.toContain('Begin with sales')
@@ -45,7 +45,7 @@ test('what the agent remembers is what the person finds, and what they change co
   const { json, say } = await startTestServer()
   await json('PUT', '/settings/openai_base_url', { value: provider.url })
   await say('Remember this', { conversation: 'task-1' })
-  expect(rows((await json('GET', '/memory/')).list)).toMatchObject([
+  expect(recordsOf((await json('GET', '/memory/')).list)).toMatchObject([
     { scope: 'global', content: '- Write in British English\n- Prices have cents' },
     { scope: 'project', category: 'rules', content: '- Only here' },
   ])
@@ -57,7 +57,7 @@ test('what the agent remembers is what the person finds, and what they change co
   await say('Hello', { conversation: 'task-3' })
   const { body = {} } = provider.seen.at(-1) ?? {}
   expect(JSON.stringify(body)).not.toContain('Welsh')
-  expect(list(body.tools).map((tool) => recordOf(recordOf(tool).function).name)).not.toContain(
+  expect(asList(body.tools).map((tool) => asRecord(asRecord(tool).function).name)).not.toContain(
     'remember',
   )
 })

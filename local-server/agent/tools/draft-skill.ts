@@ -1,5 +1,5 @@
+import { asText, trimmed } from '../../../shared/json'
 import { writeWhole } from '../../../node/files'
-import { text } from '../../../node/http/calls'
 import { draftPath, draftRecord } from '../../store/skills'
 import { textsIn } from '../texts/texts'
 import { refused, succeeded } from './tool'
@@ -22,17 +22,17 @@ export const draftSkill: Toolkit = ({ stores, task, stage }) => [
     label: textsIn(task.locale).steps.draftSkill,
     async run(args, step) {
       const draft = draftRecord({
-        name: text(args.name).trim(),
-        description: text(args.description).trim(),
-        instructions: text(args.instructions).trim(),
+        name: trimmed(args.name),
+        description: trimmed(args.description),
+        instructions: trimmed(args.instructions),
       })
-      const label = text(draft.label)
+      const label = asText(draft.label)
       if (label === '' || draft.instructions === '') {
         return refused('Nothing was drafted: a skill needs a name and instructions.')
       }
       step.progress(label)
       const project = stores.projects.of(stores.conversations.get(task.conversationId) ?? {})
-      await writeWhole(draftPath(project, label), text(draft.skill_md))
+      await writeWhole(draftPath(project, label), asText(draft.skill_md))
       stage.emit({ type: 'response.skill_created', skill: { ...draft, name: label } })
       return succeeded(`The person sees the draft ${label} as a card and can save it there.`, label)
     },

@@ -1,4 +1,4 @@
-import { text } from '../../../node/http/calls'
+import { asText } from '../../../shared/json'
 import type { Artifact } from '../../store/artifacts'
 import type { Workplace } from './tool'
 
@@ -6,7 +6,7 @@ import type { Workplace } from './tool'
 export async function artifactsHere({ stores, task }: Workplace): Promise<readonly Artifact[]> {
   const project = stores.projects.of(stores.conversations.get(task.conversationId) ?? {})
   const records = await stores.artifacts.list(project.id)
-  return records.flatMap((record) => stores.artifacts.find(text(record.id)) ?? [])
+  return records.flatMap((record) => stores.artifacts.find(asText(record.id)) ?? [])
 }
 
 /** Models name a file by whatever they last read of it. What the task itself made comes first. */

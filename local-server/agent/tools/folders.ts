@@ -1,5 +1,5 @@
+import { asText } from '../../../shared/json'
 import { isAbsolute, relative } from 'node:path'
-import { text } from '../../../node/http/calls'
 import { inside, isFile } from '../../../node/files'
 import { listFolder } from '../../store/folder-listing'
 import type { Workplace } from './tool'
@@ -14,8 +14,8 @@ interface Folder {
 const foldersOf = ({ stores, task }: Workplace): readonly Folder[] => [
   { name: '', path: task.projectFolder },
   ...(stores.conversations.get(task.conversationId)?.folders ?? []).map((folder) => ({
-    name: text(folder.name),
-    path: text(folder.path),
+    name: asText(folder.name),
+    path: asText(folder.path),
   })),
 ]
 

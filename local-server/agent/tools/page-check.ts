@@ -1,7 +1,5 @@
 import { execFile } from 'node:child_process'
-import { isRecord, parseJson } from '../../../shared/json'
-import type { JsonRecord } from '../../../shared/json'
-import { list, text } from '../../../node/http/calls'
+import { asText, isRecord, type JsonRecord, parseJson, recordsOf } from '../../../shared/json'
 import type { Workplace } from './tool'
 
 const TIMEOUT_MS = 25_000
@@ -13,11 +11,11 @@ const MOST_FAULTS = 10
  */
 export async function faultsOf(place: Workplace, artifact: JsonRecord): Promise<string> {
   const { pageChecker, stage } = place
-  const path = text(artifact.path)
+  const path = asText(artifact.path)
   if (!/\.html?$/i.test(path)) return ''
   const found = await Promise.all([
     runChecker(pageChecker, path, stage.signal).then(readFaults),
-    stage.checkOnScreen(text(artifact.slug)),
+    stage.checkOnScreen(asText(artifact.slug)),
   ])
   stage.signal.throwIfAborted()
   const faults = [...new Set(found.flat())]
@@ -41,12 +39,12 @@ export function readFaults(output: string): readonly string[] {
   const [written = ''] = afterStart.split('RESULT_JSON_END', 1)
   const result = parseJson(written)
   if (!isRecord(result)) return []
-  const errors = list(result.consoleErrors)
-    .filter(isRecord)
-    .map(({ message, line }) => `${text(message)}${Number(line) > 0 ? ` (line ${line})` : ''}`)
-  const missing = list(result.failedRequests)
-    .filter(isRecord)
-    .map(({ url, error }) => `${text(url)} could not be loaded: ${text(error)}`)
+  const errors = recordsOf(result.consoleErrors).map(
+    ({ message, line }) => `${asText(message)}${Number(line) > 0 ? ` (line ${line})` : ''}`,
+  )
+  const missing = recordsOf(result.failedRequests).map(
+    ({ url, error }) => `${asText(url)} could not be loaded: ${asText(error)}`,
+  )
   return [
     ...(result.crashed === true ? ['The page crashed the browser.'] : []),
     ...(result.emptyPage === true ? ['The page shows nothing at all.'] : []),

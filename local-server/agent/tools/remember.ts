@@ -1,4 +1,4 @@
-import { text } from '../../../node/http/calls'
+import { asText } from '../../../shared/json'
 import { memoryMode, putMemory } from '../../store/memories'
 import { textsIn } from '../texts/texts'
 import { refused, succeeded } from './tool'
@@ -31,7 +31,7 @@ export const remember: Toolkit = ({ stores, task, stage }) => {
       label: texts.steps.remember,
       async run(args, step) {
         const category = CATEGORIES.find((known) => known === args.category) ?? 'lessons'
-        const note = text(args.note)
+        const note = asText(args.note)
           .replaceAll(/\s+/g, ' ')
           .replace(/^[-*] /, '')
           .trim()
@@ -62,7 +62,7 @@ export const remember: Toolkit = ({ stores, task, stage }) => {
 function withNote(before: string, note: string, replaces: unknown): string {
   const line = `- ${note}`
   const lines = before.trimEnd().split('\n')
-  const old = text(replaces)
+  const old = asText(replaces)
     .replace(/^[-*] /, '')
     .trim()
   const at = old === '' ? -1 : lines.findIndex((one) => one.replace(/^[-*] /, '').trim() === old)

@@ -1,8 +1,7 @@
 import type { PageAnswer } from '../../../shared/browser/page'
 import type { HandOverWaitFor } from '../../../shared/browser/requests'
 import { withProtocol } from '../../../shared/typed-address'
-import type { JsonRecord } from '../../../shared/json'
-import { text } from '../../../node/http/calls'
+import { asText, type JsonRecord } from '../../../shared/json'
 import { approveStep } from '../browser/approve-step'
 import { handOver } from '../browser/hand-over'
 import { describePage } from '../browser/page-text'
@@ -37,7 +36,7 @@ export const useBrowser: Toolkit = (place) => {
       required: ['url'],
       tells: ({ url }) => ({ action: 'open', url }),
       run: async ({ url }) =>
-        page(await browser.step({ action: 'navigate', url: addressOf(text(url)) })),
+        page(await browser.step({ action: 'navigate', url: addressOf(asText(url)) })),
     },
     {
       name: 'read_page',
@@ -88,7 +87,7 @@ export const useBrowser: Toolkit = (place) => {
       required: ['reason'],
       tells: () => ({ action: 'hand_to_user' }),
       run: async (args) => {
-        const reason = text(args.reason).replaceAll(/\s+/g, ' ').trim().slice(0, LONGEST_REASON)
+        const reason = asText(args.reason).replaceAll(/\s+/g, ' ').trim().slice(0, LONGEST_REASON)
         const end = await handOver(stage, reason || 'Please go on here.', waitForOf(args))
         return end === 'done' ? page(null) : refused(ENDS[end])
       },

@@ -1,4 +1,4 @@
-import { text } from '../../../node/http/calls'
+import { asText } from '../../../shared/json'
 import { mergeLines } from '../../workbench/git/merge-lines'
 import type { Written } from '../../office/from-text'
 import type { Artifact } from '../../store/artifacts'
@@ -16,7 +16,7 @@ export function openWholeFiles({ artifacts }: Stores): WholeFiles {
   const beganAt = new Date().toISOString()
   const seen = new Map<string, string>()
   return {
-    noteOwn: ({ id, revisionId }) => void seen.set(text(id), text(revisionId)),
+    noteOwn: ({ id, revisionId }) => void seen.set(asText(id), asText(revisionId)),
     async ontoNewest(artifact, written) {
       if (!written.ok) return written
       const revisions = await artifacts.revisions(artifact)

@@ -1,6 +1,6 @@
+import { asList, asRecord, asText, recordsOf } from '../../../shared/json'
 import { expect, test } from 'vitest'
-import { list, text } from '../../../node/http/calls'
-import { recordOf, rows, startTestServer } from '../../testing'
+import { startTestServer } from '../../testing'
 import { calls, says, startTestProvider } from '../../models/test-provider'
 
 const NOTE = 'Most name the *seats*.\n\n| Reason | Left |\n|---|---|\n| Seats | 31 |\n| Price | 5 |'
@@ -11,16 +11,16 @@ test('a model writes a doc, reads it by its blocks, and changes only those that 
   const { json, say } = await startTestServer()
   await json('PUT', '/settings/openai_base_url', { value: provider.url })
   await say('Write it down', { conversation: 'task-1' })
-  const [card] = rows((await json('GET', '/artifacts')).list)
-  const path = `/docs/general/${text(card?.id)}`
+  const [card] = recordsOf((await json('GET', '/artifacts')).list)
+  const path = `/docs/general/${asText(card?.id)}`
   const blocksNow = async () =>
-    rows(recordOf(rows(recordOf((await json('GET', path)).doc).tabs)[0]).blocks)
+    recordsOf(asRecord(recordsOf(asRecord((await json('GET', path)).doc).tabs)[0]).blocks)
   const [words, table] = await blocksNow()
 
   answers.push(
     calls('read_doc', { doc: 'Why they left' }),
     calls('change_doc', {
-      doc: text(card?.id),
+      doc: asText(card?.id),
       changes: [
         { action: 'replace', block: words?.id, markdown: 'Nearly all name the **seats**.' },
         {
@@ -31,17 +31,20 @@ test('a model writes a doc, reads it by its blocks, and changes only those that 
         { action: 'insert', markdown: '## Next' },
       ],
     }),
-    calls('change_doc', { doc: text(card?.id), changes: [{ action: 'delete', block: 'b_gone' }] }),
+    calls('change_doc', {
+      doc: asText(card?.id),
+      changes: [{ action: 'delete', block: 'b_gone' }],
+    }),
     says('Done'),
   )
   const docContext = { artifactId: card?.id, selection: { blockIds: [words?.id], quote: 'seats' } }
   await say('Say how many', { conversation: 'task-1', doc_context: docContext })
   const asked = JSON.stringify(provider.seen.at(-1)?.body)
   expect(asked).toContain('Selected there: “seats”')
-  expect(asked).toContain(`[${text(words?.id)}] Most name the *seats*.`)
+  expect(asked).toContain(`[${asText(words?.id)}] Most name the *seats*.`)
   expect(asked).toContain('There is no block b_gone.')
   const after = await blocksNow()
   expect(after.map(({ type }) => type)).toEqual(['paragraph', 'table', 'chart', 'heading'])
   expect(after[0]).toMatchObject({ id: words?.id, text: 'Nearly all name the **seats**.' })
-  expect(list(recordOf(after[2]?.source).y)).toEqual(['Left'])
+  expect(asList(asRecord(after[2]?.source).y)).toEqual(['Left'])
 })

@@ -1,5 +1,4 @@
-import { isRecord } from '../../../shared/json'
-import { list, text } from '../../../node/http/calls'
+import { asText, recordsOf, trimmed } from '../../../shared/json'
 import { operationFor, readableDocument } from '../../docs/for-agent'
 import { textsIn } from '../texts/texts'
 import { findArtifact } from './find-artifact'
@@ -26,12 +25,12 @@ const createDoc = ({ task, stage }: Workplace): Tool => ({
   },
   label: textsIn(task.locale).steps.writeDoc,
   async run({ title, markdown }, step) {
-    const name = text(title).trim()
-    if (name === '' || text(markdown) === '') {
+    const name = trimmed(title)
+    if (name === '' || asText(markdown) === '') {
       return refused('Nothing was written: the arguments are incomplete.')
     }
     step.progress(name)
-    const id = await stage.documents.create(name, text(markdown))
+    const id = await stage.documents.create(name, asText(markdown))
     return succeeded(`Wrote the doc ${id}. The person sees it beside the chat.`, name)
   },
 })
@@ -42,7 +41,7 @@ const readDoc = (place: Workplace): Tool => ({
   parameters: { type: 'object', properties: { doc: DOC }, required: ['doc'] },
   label: textsIn(place.task.locale).steps.readDoc,
   async run({ doc: named }, step) {
-    const artifact = await findArtifact(place, text(named).trim())
+    const artifact = await findArtifact(place, trimmed(named))
     const doc = artifact && place.stage.documents.read(artifact.id)
     if (!doc) return refused(GONE)
     step.progress(doc.title)
@@ -91,13 +90,11 @@ const changeDoc = (place: Workplace): Tool => ({
   label: textsIn(place.task.locale).steps.changeDoc,
   async run({ doc: named, changes }, step) {
     const { documents } = place.stage
-    const artifact = await findArtifact(place, text(named).trim())
+    const artifact = await findArtifact(place, trimmed(named))
     const doc = artifact && documents.read(artifact.id)
     if (!doc) return refused(GONE)
     step.progress(doc.title)
-    const read = list(changes)
-      .filter(isRecord)
-      .map((change) => operationFor(doc, change))
+    const read = recordsOf(changes).map((change) => operationFor(doc, change))
     const operations = read.filter((one) => typeof one !== 'string')
     const faults = read.filter((one) => typeof one === 'string')
     if (faults.length > 0 || operations.length === 0) {

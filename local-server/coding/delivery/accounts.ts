@@ -1,5 +1,4 @@
-import { isRecord } from '../../../shared/json'
-import { list, text } from '../../../node/http/calls'
+import { asText, recordsOf } from '../../../shared/json'
 import type { Connections } from '../../connectors/connections'
 import { rowOf } from '../../connectors/connections'
 import type { CodeProjects } from '../projects'
@@ -34,10 +33,9 @@ export function openAccounts(connections: Connections, projects: CodeProjects): 
   const of: Accounts['of'] = (projectId, provider) => {
     const project = projects.find(projectId)
     if (project) {
-      return list(project.connections)
-        .filter(isRecord)
+      return recordsOf(project.connections)
         .filter((one) => one.provider === provider)
-        .map((one) => accountOf(provider, text(one.name), text(one.label)))
+        .map((one) => accountOf(provider, asText(one.name), asText(one.label)))
     }
     const own = connections.all().filter(({ engine }) => engine === provider)
     return own.map(({ name }) => accountOf(provider, name))

@@ -1,7 +1,5 @@
 import { oneAtATime } from '../../../shared/turns'
-import { list, text } from '../../../node/http/calls'
-import { isRecord } from '../../../shared/json'
-import type { JsonRecord } from '../../../shared/json'
+import { asText, type JsonRecord, recordsOf, trimmed } from '../../../shared/json'
 import type { Forge } from '../../practice/forge/forge'
 import type { PullRequest } from '../../practice/forge/records'
 import type { Repository } from '../../practice/forge/repositories'
@@ -46,7 +44,7 @@ export function openDeliveries(forge: Forge, accounts: Accounts): Deliveries {
         throw new Refusal(409, `${folder.folder_name} has changed since you looked. Look again.`)
       }
       await push(forge, folder.workspace_path, head, branch)
-      const [title, body] = [text(draft.title).trim(), text(draft.body)]
+      const [title, body] = [trimmed(draft.title), asText(draft.body)]
       const proposal = { base, branch, title: title || task.session().title, body }
       const request = await forge.pullRequests.open(repository, {
         ...proposal,
@@ -79,7 +77,7 @@ export function openDeliveries(forge: Forge, accounts: Accounts): Deliveries {
         atRest(task)
         const account = accountOf(task, name)
         const records: Delivery[] = []
-        for (const draft of list(drafts).filter(isRecord)) {
+        for (const draft of recordsOf(drafts)) {
           records.push(await openOne(task, account, draft))
         }
         return records
@@ -95,7 +93,7 @@ export function openDeliveries(forge: Forge, accounts: Accounts): Deliveries {
           throw new Refusal(404, 'This pull request is none of this task’s.')
         }
         const { id } = place.request
-        return statusOf(await actOn(place.repository, id, action, text(thread)))
+        return statusOf(await actOn(place.repository, id, action, asText(thread)))
       }),
   }
 

@@ -1,6 +1,6 @@
 import { expect, it, vi } from 'vitest'
-import type { JsonRecord } from '../../../shared/json'
-import { recordOf, rows, startTestServer } from '../../testing'
+import { asRecord, type JsonRecord, recordsOf } from '../../../shared/json'
+import { startTestServer } from '../../testing'
 import type { TestServer } from '../../testing'
 import { follow, gitIn, testFolder, writeFiles } from '../testing'
 
@@ -19,10 +19,10 @@ async function beginTask(server: TestServer) {
   expect(await connect('wrong')).toMatchObject({ detail: 'GitHub refused this key.' })
   const account = await connect('right')
   const on = { provider: 'github', connection_name: account.name }
-  const [repository] = rows(
+  const [repository] = recordsOf(
     (await json('GET', `/coding/github/repositories?connection_name=${account.name}&page=1`)).items,
   )
-  const [issue] = rows((await json('POST', '/coding/work-items/search', on)).items)
+  const [issue] = recordsOf((await json('POST', '/coding/work-items/search', on)).items)
   const context = await json('POST', '/coding/source-context', { ...on, url: issue?.url })
   const project = await json('POST', '/coding/projects', {
     name: 'Bakery',
@@ -49,14 +49,14 @@ async function beginTask(server: TestServer) {
   }
 }
 
-const itemIn = (plan: JsonRecord) => rows(plan.items)[0] ?? {}
+const itemIn = (plan: JsonRecord) => recordsOf(plan.items)[0] ?? {}
 
 const until = async (server: TestServer, path: string, expected: JsonRecord) => {
   let item: JsonRecord = {}
   await vi.waitFor(
     async () => {
       item = itemIn(await server.json('GET', `${path}/delivery`))
-      expect(recordOf(item.pull_request_status)).toMatchObject(expected)
+      expect(asRecord(item.pull_request_status)).toMatchObject(expected)
     },
     { timeout: 60_000, interval: 300 },
   )
@@ -90,17 +90,17 @@ it('brings a change from an issue to the main branch, and has a failing check me
     server.json('POST', `${path}/draft-pull-requests`, { drafts, ...on, ...more })
   expect(await open({ confirmed: false })).toHaveProperty('detail')
   const old = { ...draftOf(ready), head_revision: task.base_revision }
-  expect(rows((await open({ drafts: [old] })).items)).toMatchObject([{ status: 'failed' }])
-  const [first] = rows((await open({})).items)
+  expect(recordsOf((await open({ drafts: [old] })).items)).toMatchObject([{ status: 'failed' }])
+  const [first] = recordsOf((await open({})).items)
   expect(first).toMatchObject({
     status: 'published',
     external_url: expect.stringMatching(/pull\/3$/),
   })
-  expect(rows((await open({})).items)).toEqual([first])
+  expect(recordsOf((await open({})).items)).toEqual([first])
 
   const failing = await until(server, path, { state: 'draft', ci_state: 'failing' })
-  const status = recordOf(failing.pull_request_status)
-  const check = rows(status.checks).find(({ state }) => state === 'failing') ?? {}
+  const status = asRecord(failing.pull_request_status)
+  const check = recordsOf(status.checks).find(({ state }) => state === 'failing') ?? {}
   expect(check.annotations).toContainEqual(expect.objectContaining({ path: 'test/order.test.js' }))
 
   const claim = async () => {
@@ -136,7 +136,7 @@ it('brings a change from an issue to the main branch, and has a failing check me
     comments: [{}, { body: 'Done.', author: 'Ada' }],
   })
   const { deliveries } = await server.json('GET', path)
-  expect(rows(deliveries).map(({ action }) => action)).toEqual([
+  expect(recordsOf(deliveries).map(({ action }) => action)).toEqual([
     'draft_pull_request',
     'draft_pull_request',
     'result',
@@ -165,7 +165,7 @@ it('merges nothing that a colleague has remarks on, or that has a conflict', asy
     server.json('POST', `${path}/pull-request-action`, { ...on, target_url: url, action, ...more })
   const { review_state, feedback } = await act('ready')
   expect(review_state).toBe('changes_requested')
-  const [thread] = rows(feedback)
+  const [thread] = recordsOf(feedback)
   expect(thread).toMatchObject({ path: 'Über uns.md', line: 2 })
 
   // Somebody else is faster, also with the branch itself.

@@ -1,6 +1,5 @@
-import type { JsonRecord } from '../../../shared/json'
+import { asText, type JsonRecord, trimmed } from '../../../shared/json'
 import { oneAtATime } from '../../../shared/turns'
-import { text } from '../../../node/http/calls'
 import type { Forge } from '../../practice/forge/forge'
 import { reasonOf, Refusal } from '../../workbench/refusal'
 import type { Task } from '../../workbench/store/task-store'
@@ -32,13 +31,13 @@ export function openLinkedWork({ issues, workItems }: Forge, accounts: Accounts)
     const about = {
       provider,
       action,
-      target_url: text(url),
+      target_url: asText(url),
       detail: '',
       connection_name: account.name,
       created_at: new Date().toISOString(),
     }
     try {
-      const external_url = await send(text(url), account.label)
+      const external_url = await send(asText(url), account.label)
       return keep(task, { ...about, status: 'published', external_url })
     } catch (error) {
       const failed = { status: 'failed', external_url: null, detail: reasonOf(error) } as const
@@ -50,7 +49,7 @@ export function openLinkedWork({ issues, workItems }: Forge, accounts: Accounts)
   return {
     publish: (task, request) =>
       inTurn(async () => {
-        const words = text(request.text).trim()
+        const words = trimmed(request.text)
         if (words === '') throw new Refusal(400, 'There is nothing to post.')
         const action = request.action === 'progress' ? 'progress' : 'result'
         return deliver(task, request, action, async (url, author) => {

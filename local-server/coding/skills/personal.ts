@@ -1,5 +1,4 @@
-import type { JsonRecord } from '../../../shared/json'
-import { list, text } from '../../../node/http/calls'
+import { asList, asText, type JsonRecord, trimmed } from '../../../shared/json'
 import type { Item } from '../../../node/collection'
 import {
   dropSkill,
@@ -59,19 +58,19 @@ export function openPersonalSkills(skills: Skills) {
 }
 
 const recordOf = (skill: Item) => ({
-  id: text(skill.slug) || skill.id,
+  id: asText(skill.slug) || skill.id,
   name: skill.id,
-  description: text(skill.description),
-  instructions: text(skill.declarative),
+  description: asText(skill.description),
+  instructions: asText(skill.declarative),
   enabled: skill.enabled !== false,
-  projects: list(skill.projects),
+  projects: asList(skill.projects),
 })
 
 function writtenIn({ name, description, instructions, enabled }: JsonRecord) {
   const written = {
-    name: text(name).trim(),
-    description: text(description).trim(),
-    declarative: text(instructions),
+    name: trimmed(name),
+    description: trimmed(description),
+    declarative: asText(instructions),
   }
   if (Object.values(written).some((value) => value.trim() === '')) {
     throw new Refusal(400, 'A skill needs a name, a description and instructions.')

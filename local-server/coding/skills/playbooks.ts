@@ -1,5 +1,4 @@
-import { isRecord } from '../../../shared/json'
-import { text, texts } from '../../../node/http/calls'
+import { asText, isRecord, textsOf } from '../../../shared/json'
 import type { CodeProjects } from '../projects'
 import { Refusal } from '../../workbench/refusal'
 import { callOf } from './records'
@@ -34,7 +33,7 @@ export function openPlaybooks(projects: CodeProjects, sources: TeamSources): Pla
     const playbook = projects.find(projectId)?.playbook
     if (!isRecord(playbook)) return null
     const source = sources.all().find(({ id }) => id === playbook.source_id)
-    return source ? { source, left: texts(playbook.left_out), playbook } : null
+    return source ? { source, left: textsOf(playbook.left_out), playbook } : null
   }
   const get = (projectId: string) => {
     const found = find(projectId)
@@ -54,7 +53,7 @@ export function openPlaybooks(projects: CodeProjects, sources: TeamSources): Pla
     state,
     async configure(projectId, repository, branch) {
       const project = projects.get(projectId)
-      const source = await sources.add({ name: text(project.name), repository, branch })
+      const source = await sources.add({ name: asText(project.name), repository, branch })
       await drop(projectId)
       const cache_path = sources.folderOf(source)
       const known = { repository, branch, cache_path, source_id: source.id, left_out: [] }

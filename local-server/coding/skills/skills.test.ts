@@ -1,5 +1,6 @@
+import { recordsOf } from '../../../shared/json'
 import { expect, it } from 'vitest'
-import { rows, startTestServer } from '../../testing'
+import { startTestServer } from '../../testing'
 import { openStores } from '../../stores'
 import { openCoding } from '../coding'
 import { newSession } from '../../workbench/create'
@@ -24,7 +25,7 @@ it('takes skills from a team’s repository, and newer ones only when somebody s
   const assignments = [{ project_id: project.id, enabled_paths: [path, 'gone.md'] }]
   await json('PUT', `/coding/skills/sources/${String(id)}/projects`, { assignments })
   const { items, sources } = await json('GET', `/coding/skills/library?projectId=${project.id}`)
-  expect(rows(items).slice(0, 2)).toMatchObject([
+  expect(recordsOf(items).slice(0, 2)).toMatchObject([
     { kind: 'instructions', name: 'Style', description: 'Short names.', enabled: false },
     { kind: 'skill', name: 'Bake', path, enabled: true, enabled_project_ids: [project.id] },
   ])
@@ -79,7 +80,7 @@ it('keeps a person’s own skills, by fields or from a file', async () => {
   await json('PUT', '/coding/skills/personal/review-it', change)
   expect(await json('GET', '/coding/skills/personal/review-it')).toMatchObject(change)
   const names = async () =>
-    rows((await json('GET', '/coding/skills/library')).items)
+    recordsOf((await json('GET', '/coding/skills/library')).items)
       .filter(({ origin }) => origin === 'personal')
       .map(({ name, path }) => [name, path])
   expect(await names()).toEqual([

@@ -1,5 +1,6 @@
+import { asRecord } from '../../../shared/json'
 import { expect, test } from 'vitest'
-import { recordOf, startTestServer, textOf } from '../../testing'
+import { startTestServer, textOf } from '../../testing'
 
 test('what the practice agent makes is in the language of whoever watches', async () => {
   const { say } = await startTestServer({ language: 'de' })
@@ -7,7 +8,7 @@ test('what the practice agent makes is in the language of whoever watches', asyn
   for (const scene of ['page', 'app', 'game', 'slides', 'spreadsheet']) {
     const events = await say(`/scenario ${scene}`)
     const made = events.find(({ type }) => type === 'response.artifact_created')
-    titles.push(recordOf(made?.artifact).title)
+    titles.push(asRecord(made?.artifact).title)
   }
   expect(titles).toEqual([
     'Bäckerei Nordlicht',
@@ -27,6 +28,6 @@ test.each([
   const home = { conversation: 'task-1' }
   const made = await say(`/scenario ${scene}`, home)
   const artifact = made.find(({ type }) => type === 'response.artifact_created')?.artifact
-  const note = `(About the artifact \`${String(recordOf(artifact).slug)}\`.)`
+  const note = `(About the artifact \`${String(asRecord(artifact).slug)}\`.)`
   expect(textOf(await say(`Shorter, please.\n\n${note}`, home))).toContain(way)
 })

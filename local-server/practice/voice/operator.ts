@@ -1,7 +1,5 @@
 /** Decides what the App does for somebody on a practice call. It knows a few sentences, and no more. */
-import { isRecord } from '../../../shared/json'
-import type { JsonRecord } from '../../../shared/json'
-import { text } from '../../../node/http/calls'
+import { asRecord, asText, isRecord, type JsonRecord, trimmed } from '../../../shared/json'
 
 export interface Decision {
   readonly content: string
@@ -65,9 +63,9 @@ const KNOWN: readonly (readonly [RegExp, (found: string, snapshot: string) => De
 /** @param snapshot what the page shows */
 export function decide(messages: readonly unknown[], snapshot: string): Decision {
   const last = messages.at(-1)
-  const { role, content } = isRecord(last) ? last : {}
-  if (role === 'tool') return afterTool(text(content), messages)
-  const asked = text(content).trim()
+  const { role, content } = asRecord(last)
+  if (role === 'tool') return afterTool(asText(content), messages)
+  const asked = trimmed(content)
   const request = asked.toLowerCase().replace(/[.?!]+$/, '')
   const answer = answerWaiting(request, snapshot)
   if (answer) return answer
@@ -84,7 +82,7 @@ function afterTool(result: string, messages: readonly unknown[]): Decision {
   if (found) return act('open_task', { task_id: found })
   const asked = messages.findLast((one) => isRecord(one) && one['role'] === 'user')
   if (result.startsWith('Not started')) {
-    return act('queue_for_vekko', { request: text(isRecord(asked) && asked['content']) })
+    return act('queue_for_vekko', { request: asText(isRecord(asked) && asked['content']) })
   }
   return say(result.replace(/ (?:Tell the user|Don't wait)[^]*$/, ''))
 }

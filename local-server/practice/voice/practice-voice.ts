@@ -2,8 +2,8 @@
  * The hosted service's voice, for practice. It hears that somebody speaks, but not what: the words come from
  * a list.
  */
+import { asText } from '../../../shared/json'
 import { setTimeout as pause } from 'node:timers/promises'
-import { text } from '../../../node/http/calls'
 import type { Speak } from '../../speak'
 import type { Line } from './peer'
 import { RATE } from './sound'
@@ -67,7 +67,7 @@ export function createPracticeVoice() {
           line.send({ type: 'session.closed', reason: 'client_requested' })
           line.close()
         }
-        const content = text(event['content'])
+        const content = asText(event['content'])
         if (event['type'] === 'session.instructions.append') void speak(line, wordsOf(content))
         if (event['type'] === 'session.commentary.append') void speak(line, content)
       },

@@ -1,6 +1,6 @@
+import { asText } from '../../../shared/json'
 import { readFile } from 'node:fs/promises'
 import { basename, dirname, join, relative } from 'node:path'
-import { text } from '../../../node/http/calls'
 import type { Call } from '../../../node/http/calls'
 import { inside, isFile } from '../../../node/files'
 import { json, notFound, refuse } from '../../../node/http/replies'
@@ -39,7 +39,7 @@ export const artifactRoutes = (stores: Stores, previews: Previews, hosted: Hoste
     return file && (await isFile(file)) ? file : null
   }
   const onDesktop = (act: (path: string) => Promise<boolean>) => async (call: Call) => {
-    const place = await placeOf(text((await call.json()).path))
+    const place = await placeOf(asText((await call.json()).path))
     if (!place) return notFound('This file')
     return (await act(place))
       ? json({ status: 'ok' })
@@ -72,7 +72,7 @@ export const artifactRoutes = (stores: Stores, previews: Previews, hosted: Hoste
       return json({ content, truncated, mime: typeOfFile(file), ...rows })
     }),
     route('POST /artifacts/preview-mount', async (call) => {
-      const file = await fileAt(text((await call.json()).path))
+      const file = await fileAt(asText((await call.json()).path))
       if (!file) return notFound('This artifact')
       const { token, entry, address } = previews.mount(file)
       const serveUrl = `/api/v1${address}`
@@ -81,7 +81,7 @@ export const artifactRoutes = (stores: Stores, previews: Previews, hosted: Hoste
     // A notice on a phone leads here.
     route('POST /artifacts/shared-preview', async (call) => {
       const { project_id: project, artifact_id: id } = await call.json()
-      const known = await artifacts.list(text(project))
+      const known = await artifacts.list(asText(project))
       const artifact = known.find((one) => one.id === id)
       return artifact ? json(artifact) : notFound('This artifact')
     }),
@@ -98,8 +98,8 @@ export const artifactRoutes = (stores: Stores, previews: Previews, hosted: Hoste
     route('DELETE /artifacts/{id}', (call) => remove(artifacts.find(call.params.id ?? ''), call)),
     route('POST /projects/preview-mount-file', async (call) => {
       const { name, path } = await call.json()
-      const project = projects.find(text(name))
-      const file = project && (await inside(project.path, text(path)))
+      const project = projects.find(asText(name))
+      const file = project && (await inside(project.path, asText(path)))
       if (!file || !(await isFile(file))) return notFound('This file')
       return json({ relUrl: previews.mount(file).address })
     }),

@@ -1,6 +1,6 @@
+import { asText } from '../../../shared/json'
 import { imageReply, isImageName, nameOfImage, NO_PICTURE } from '../../comments/images'
 import { commentRoutes } from '../../comments/routes'
-import { text } from '../../../node/http/calls'
 import type { Call } from '../../../node/http/calls'
 import { notFound } from '../../../node/http/replies'
 import type { Reply } from '../../../node/http/replies'
@@ -26,7 +26,7 @@ export function artifactCommentRoutes(
   const { artifacts, sharedPages } = stores
   const artifactOf = ({ params }: Call) => artifacts.find(params.id ?? '')
   const author = ({ headers }: Call) =>
-    comments.author(text(headers['x-verdile-authorization']) || stores.hosted.value())
+    comments.author(asText(headers['x-verdile-authorization']) || stores.hosted.value())
   const own = commentRoutes(AT, async (call) => {
     const artifact = artifactOf(call)
     return artifact

@@ -1,14 +1,14 @@
+import { asRecord, asText, recordsOf } from '../../../shared/json'
 import { expect, test } from 'vitest'
 import type { DocOp } from '../../../shared/documents/operations/operation'
 import { readDocument } from '../../../shared/documents/read-document'
-import { text } from '../../../node/http/calls'
-import { recordOf, rows, startTestServer, turnEvents, type TestServer } from '../../testing'
+import { startTestServer, turnEvents, type TestServer } from '../../testing'
 
 /** A server with the document that the agent writes. */
 async function openDocument(server: TestServer) {
   await server.say('/scenario doc')
-  const [card] = rows((await server.json('GET', '/artifacts/')).list)
-  const path = `/docs/local/${text(card?.id)}`
+  const [card] = recordsOf((await server.json('GET', '/artifacts/')).list)
+  const path = `/docs/local/${asText(card?.id)}`
   const read = async () => {
     const doc = readDocument((await server.json('GET', path)).doc)
     if (!doc) throw new Error('There is no document.')
@@ -64,7 +64,7 @@ test('the agent writes a document, and everything in it can be changed and taken
         name === 'by' ? undefined : value,
     ) as unknown
   for (const op of changes) {
-    const answer = recordOf(await (await change(op)).json())
+    const answer = asRecord(await (await change(op)).json())
     expect(plain(await read()), op.op).not.toEqual(plain(before))
     const undone = await change(...(answer.undo as readonly DocOp[]))
     expect(undone.status, op.op).toBe(200)
@@ -102,7 +102,7 @@ test('a batch that does not fit changes nothing, and the page learns why', async
     { op: 'delete', target: ['b_no'] },
   )
   expect(refused.status).toBe(409)
-  expect(recordOf(await refused.json()).detail).toMatchObject({ code: 'conflict' })
+  expect(asRecord(await refused.json()).detail).toMatchObject({ code: 'conflict' })
   expect(await read()).toEqual(before)
   expect((await server.call('POST', `${path}/ops`, { ops: [{ op: 'explode' }] })).status).toBe(400)
   expect((await server.call('GET', '/docs/local/none')).status).toBe(404)
@@ -128,10 +128,10 @@ test('an earlier version can be read and restored, and so can the one that it re
   await change({ op: 'rename_doc', title: 'Mine' })
   const history = await server.json('GET', `${path}/history`)
   expect(history.current).toMatchObject({ by: 'user' })
-  const [earlier] = rows(history.versions)
+  const [earlier] = recordsOf(history.versions)
   expect(earlier).toMatchObject({ by: 'agent' })
   const version = await server.json('GET', `${path}/history/${String(earlier?.rev)}`)
-  expect(recordOf(version.doc).title).toBe('Why Team customers left in July')
+  expect(asRecord(version.doc).title).toBe('Why Team customers left in July')
 
   const restored = await server.json('POST', `${path}/history/${String(earlier?.rev)}/restore`, {})
   expect((await read()).title).toBe('Why Team customers left in July')

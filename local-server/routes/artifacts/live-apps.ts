@@ -1,5 +1,5 @@
+import { asText } from '../../../shared/json'
 import { randomUUID } from 'node:crypto'
-import { text } from '../../../node/http/calls'
 import { json, notFound, refuse } from '../../../node/http/replies'
 import { route } from '../../../node/http/router'
 import { openRunningApps } from '../../publishing/running-apps'
@@ -27,7 +27,7 @@ export function liveAppRoutes({ artifacts }: Stores, shares: Collection<Share>) 
   return [
     route('GET /live-apps/mine', async () => {
       const listed = await artifacts.list()
-      const apps = listed.flatMap(({ slug }) => appOf(text(slug)) ?? [])
+      const apps = listed.flatMap(({ slug }) => appOf(asText(slug)) ?? [])
       return json(
         await Promise.all(
           apps.map(async (app) => ({
@@ -53,11 +53,11 @@ export function liveAppRoutes({ artifacts }: Stores, shares: Collection<Share>) 
     }),
     route('POST /artifacts/live-app-share', async (call) => {
       const { slug, email, everyone } = await call.json()
-      const app = appOf(text(slug))
+      const app = appOf(asText(slug))
       if (!app) return notFound('This app')
       const isForAll = everyone === true
-      if (!isForAll && !text(email).includes('@')) return refuse(400, 'Nobody has this address.')
-      const recipient = isForAll ? null : text(email)
+      if (!isForAll && !asText(email).includes('@')) return refuse(400, 'Nobody has this address.')
+      const recipient = isForAll ? null : asText(email)
       const known = shares.all().find((one) => one.app === app.id && one.email === recipient)
       const share = known ?? {
         id: randomUUID(),

@@ -1,6 +1,4 @@
-import { isRecord } from '../../../shared/json'
-import type { JsonRecord } from '../../../shared/json'
-import { text } from '../../../node/http/calls'
+import { asText, isRecord, type JsonRecord } from '../../../shared/json'
 import type { Call } from '../../../node/http/calls'
 import { json, notFound, refuse } from '../../../node/http/replies'
 import type { Reply } from '../../../node/http/replies'
@@ -28,7 +26,7 @@ export function publishRoutes(stores: Stores, hosted: HostedPages, comments: Com
     (act: Act) =>
     async (call: Call): Promise<Reply> => {
       const body = call.query.has('path') ? {} : await call.json()
-      const path = call.query.get('path') ?? text(body.path)
+      const path = call.query.get('path') ?? asText(body.path)
       return inTurn(artifacts.findByPath(path), call, body, act)
     }
   const byId =
@@ -156,7 +154,7 @@ export function publishRoutes(stores: Stores, hosted: HostedPages, comments: Com
       byPath((artifact, call, { md5 }) =>
         answered(hosted.ask(call, 'PATCH', at(artifact), { current: md5 }), (answer) =>
           // What visitors see is no longer what is here.
-          keep(artifact, answer, text(md5)),
+          keep(artifact, answer, asText(md5)),
         ),
       ),
     ),

@@ -1,6 +1,7 @@
+import { asRecord, recordsOf } from '../../../shared/json'
 import { expect, test } from 'vitest'
 import { calls, says, startTestProvider } from '../../models/test-provider'
-import { readTurn, recordOf, rows, startTestServer } from '../../testing'
+import { readTurn, startTestServer } from '../../testing'
 
 test('a change asked for beside an artifact is made, shown in its chat, and taken back', async () => {
   const provider = await startTestProvider([
@@ -18,7 +19,7 @@ test('a change asked for beside an artifact is made, shown in its chat, and take
   const { call, json, say } = await startTestServer()
   await json('PUT', '/settings/openai_base_url', { value: provider.url })
   const [made] = (await say('A list', { conversation: 'task-1' })).flatMap(({ artifact }) =>
-    artifact ? [recordOf(artifact)] : [],
+    artifact ? [asRecord(artifact)] : [],
   )
   const workspace = `/artifacts/workspace/local/${String(made?.id)}`
   const ask = async (message: string, more = {}) =>
@@ -42,7 +43,7 @@ test('a change asked for beside an artifact is made, shown in its chat, and take
   expect(await json('GET', workspace)).toMatchObject({ content: '- oat milk' })
   const card = async () => {
     const { items } = await json('GET', '/conversations/task-1/items')
-    return rows(rows(items).at(-1)?.events)[0]
+    return recordsOf(recordsOf(items).at(-1)?.events)[0]
   }
   expect(await card()).toMatchObject({
     kind: 'quick_edit_group',
@@ -73,7 +74,7 @@ test('a change asked for beside an artifact is made, shown in its chat, and take
 test('without a model the request goes to the chat', async () => {
   const { call, json, say } = await startTestServer()
   await say('/scenario document')
-  const [made] = rows((await json('GET', '/artifacts/')).list)
+  const [made] = recordsOf((await json('GET', '/artifacts/')).list)
   const workspace = `/artifacts/workspace/local/${String(made?.id)}`
   expect(await json('GET', workspace)).toMatchObject({ capabilities: { quickEditDirect: false } })
   const events = await readTurn(

@@ -1,7 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { isRecord, textOrNull } from '../../../shared/json'
-import type { JsonRecord } from '../../../shared/json'
-import { list, text } from '../../../node/http/calls'
+import { asText, type JsonRecord, recordsOf, textOrNull } from '../../../shared/json'
 import { json, notFound, refuse } from '../../../node/http/replies'
 import type { EventChannel } from '../../../node/http/replies'
 import { route } from '../../../node/http/router'
@@ -83,10 +81,10 @@ export const quickEditRoutes = (stores: Stores, turns: Turns) => {
         const suggestion = await latestRepair(stores, turns, artifact)
         if (suggestion && isOpenRepair(suggestion)) return conflict({ reason: 'repair_pending' })
         const request: QuickRequest = {
-          message: text(body.message),
-          images: list(body.images).filter(isRecord),
-          history: list(body.history).filter(isRecord),
-          problems: list(body.previewErrors).filter(isRecord),
+          message: asText(body.message),
+          images: recordsOf(body.images),
+          history: recordsOf(body.history),
+          problems: recordsOf(body.previewErrors),
           model: textOrNull(body.model),
           effort: textOrNull(body.reasoningEffort),
           locale: localeOf(call.headers['x-brisel-ui-locale']),

@@ -1,7 +1,7 @@
+import { asRecord, asText } from '../../../shared/json'
 import { expect, test } from 'vitest'
-import { text } from '../../../node/http/calls'
 import { calls, says, startTestProvider } from '../../models/test-provider'
-import { recordOf, startTestServer } from '../../testing'
+import { startTestServer } from '../../testing'
 
 test('a change for a comment waits for a decision, and takes nothing newer with it unasked', async () => {
   const provider = await startTestProvider([
@@ -14,10 +14,10 @@ test('a change for a comment waits for a decision, and takes nothing newer with 
   const { call, json, say } = await startTestServer()
   await json('PUT', '/settings/openai_base_url', { value: provider.url })
   const [made] = (await say('A list', { conversation: 'task-1' })).flatMap(({ artifact }) =>
-    artifact ? [recordOf(artifact)] : [],
+    artifact ? [asRecord(artifact)] : [],
   )
-  const workspace = `/artifacts/workspace/local/${text(made?.id)}`
-  const headId = async () => recordOf((await json('GET', workspace)).revision).id
+  const workspace = `/artifacts/workspace/local/${asText(made?.id)}`
+  const headId = async () => asRecord((await json('GET', workspace)).revision).id
   const repairs = `${workspace}/agent-repairs`
   const start = async () =>
     json('POST', repairs, {
@@ -28,10 +28,10 @@ test('a change for a comment waits for a decision, and takes nothing newer with 
     })
 
   const { prompt, repair } = await start()
-  const path = `${repairs}/${text(recordOf(repair).id)}`
+  const path = `${repairs}/${asText(asRecord(repair).id)}`
   expect((await start()).detail).toMatchObject({ commentThreadId: 'thread-1' })
   expect((await call('POST', `${workspace}/quick-edits`, { message: 'More' })).status).toBe(409)
-  await say(text(prompt), { conversation: 'task-1' })
+  await say(asText(prompt), { conversation: 'task-1' })
   expect(await json('GET', path)).toMatchObject({
     repair: { status: 'ready', superseded: false },
     compare: { before: { content: '- milk' }, after: { content: '- oat milk' } },
@@ -46,6 +46,6 @@ test('a change for a comment waits for a decision, and takes nothing newer with 
   expect(await json('GET', workspace)).toMatchObject({ content: '- milk' })
 
   const second = await start()
-  await say(text(second.prompt), { conversation: 'task-1' })
+  await say(asText(second.prompt), { conversation: 'task-1' })
   expect(await json('GET', workspace)).toMatchObject({ repair: { status: 'no_change' } })
 })

@@ -1,7 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { textOrNull } from '../../../shared/json'
-import type { JsonRecord } from '../../../shared/json'
-import { text } from '../../../node/http/calls'
+import { asText, type JsonRecord, textOrNull } from '../../../shared/json'
 import type { Call } from '../../../node/http/calls'
 import { json, notFound } from '../../../node/http/replies'
 import type { Reply } from '../../../node/http/replies'
@@ -67,7 +65,7 @@ export const repairRoutes = (stores: Stores, turns: Turns) => {
           baseRevisionId: head.id,
           revisionId: '',
           commentThreadId: textOrNull(body.commentThreadId),
-          conversationId: text(body.conversationId),
+          conversationId: asText(body.conversationId),
           createdAt: new Date().toISOString(),
           status: 'queued',
         })
@@ -77,7 +75,7 @@ export const repairRoutes = (stores: Stores, turns: Turns) => {
     route(
       `POST ${AT}/release`,
       onArtifact(async (artifact, call) => {
-        const thread = text((await call.json()).commentThreadId)
+        const thread = asText((await call.json()).commentThreadId)
         const held = repairs
           .all()
           .filter((one) => one.artifactId === artifact.id && one.commentThreadId === thread)

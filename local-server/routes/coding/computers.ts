@@ -1,5 +1,5 @@
+import { asText } from '../../../shared/json'
 import { randomBytes } from 'node:crypto'
-import { text } from '../../../node/http/calls'
 import { json, notFound } from '../../../node/http/replies'
 import type { Coding } from '../../coding/coding'
 import { isActive } from '../../workbench/records'
@@ -28,7 +28,7 @@ export const computerRoutes = (coding: Coding) => {
     codingRoute('GET /coding/computers', () => items([thisComputer(coding)])),
     codingRoute('PATCH /coding/computers/{id}', async (call) => {
       if (call.params.id !== 'local') return notFound('This computer')
-      await computer.rename(text((await call.json()).name))
+      await computer.rename(asText((await call.json()).name))
       return json(thisComputer(coding))
     }),
     codingRoute('DELETE /coding/computers/{id}', () => notFound('This computer')),

@@ -1,5 +1,4 @@
-import type { JsonRecord } from '../../../shared/json'
-import { text } from '../../../node/http/calls'
+import { asText, type JsonRecord } from '../../../shared/json'
 import type { Call } from '../../../node/http/calls'
 import { json } from '../../../node/http/replies'
 import type { Coding } from '../../coding/coding'
@@ -20,7 +19,7 @@ export const deliveryRoutes = (coding: Coding) => {
       return answerWith(coding)(task)
     }),
     taskRoute(coding, 'POST /delivery-automation/claim', async (task, call) =>
-      json(await automation.claim(task, text((await call.json()).fingerprint))),
+      json(await automation.claim(task, asText((await call.json()).fingerprint))),
     ),
     taskRoute(coding, 'POST /draft-pull-requests', async (task, call) =>
       items(await deliveries.open(task, await confirmed(call))),

@@ -1,4 +1,4 @@
-import { text, texts } from '../../../node/http/calls'
+import { textsOf, trimmed } from '../../../shared/json'
 import { empty, json } from '../../../node/http/replies'
 import type { Coding } from '../../coding/coding'
 import { codingRoute } from './coding-route'
@@ -13,9 +13,9 @@ export const playbookRoutes = ({ playbooks, projects }: Coding) => {
     }),
     codingRoute(`POST ${ONE}`, async (call) => {
       const { repository, branch } = await call.json()
-      const address = text(repository).trim()
+      const address = trimmed(repository)
       return json(
-        await playbooks.configure(call.params.id ?? '', address, text(branch).trim() || 'main'),
+        await playbooks.configure(call.params.id ?? '', address, trimmed(branch) || 'main'),
       )
     }),
     codingRoute(`DELETE ${ONE}`, async ({ params }) => {
@@ -28,7 +28,9 @@ export const playbookRoutes = ({ playbooks, projects }: Coding) => {
       ),
     ),
     codingRoute(`POST ${ONE}/items`, async (call) =>
-      json(await playbooks.choose(call.params.id ?? '', texts((await call.json()).enabled_paths))),
+      json(
+        await playbooks.choose(call.params.id ?? '', textsOf((await call.json()).enabled_paths)),
+      ),
     ),
   ]
 }

@@ -1,4 +1,4 @@
-import { text } from '../../../node/http/calls'
+import { asText, trimmed } from '../../../shared/json'
 import { json } from '../../../node/http/replies'
 import type { Coding } from '../../coding/coding'
 import { FILE_ACTIONS } from '../../workbench/git/commit'
@@ -17,17 +17,17 @@ export const reviewRoutes = (coding: Coding) => [
     const { folder_id: folder, path, action: given } = await call.json()
     const action = FILE_ACTIONS.find((one) => one === given)
     if (!action) throw new Refusal(400, 'A file can be staged, unstaged or discarded.')
-    await actOnFile(task, text(folder) || 'folder', text(path), action)
+    await actOnFile(task, asText(folder) || 'folder', asText(path), action)
     return fileList(task)
   }),
 
   taskRoute(coding, 'POST /branch', async (task, call) => {
-    await makeBranch(task, text((await call.json()).name).trim())
+    await makeBranch(task, trimmed((await call.json()).name))
     return gitState(task)
   }),
 
   taskRoute(coding, 'POST /commit', async (task, call) => {
-    await commitTask(task, text((await call.json()).message).trim(), coding.identities)
+    await commitTask(task, trimmed((await call.json()).message), coding.identities)
     return gitState(task)
   }),
 
@@ -39,7 +39,7 @@ export const reviewRoutes = (coding: Coding) => [
 
   codingRoute('PUT /coding/git/identity', async (call) => {
     const body = await call.json()
-    const [name, email] = [text(body.name).trim(), text(body.email).trim()]
+    const [name, email] = [trimmed(body.name), trimmed(body.email)]
     if (name === '' || !/^[^\s@]+@\S+$/.test(email)) {
       throw new Refusal(400, 'Git needs a name and an email address.')
     }

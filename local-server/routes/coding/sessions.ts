@@ -1,4 +1,4 @@
-import { text } from '../../../node/http/calls'
+import { trimmed } from '../../../shared/json'
 import { empty, json } from '../../../node/http/replies'
 import type { EventChannel } from '../../../node/http/replies'
 import type { Coding } from '../../coding/coding'
@@ -44,7 +44,7 @@ export const sessionRoutes = (coding: Coding) => {
     }),
 
     taskRoute(coding, 'POST /rename', async (task, call) => {
-      const title = text((await call.json()).title).trim()
+      const title = trimmed((await call.json()).title)
       if (title === '') throw new Refusal(400, 'A task needs a title.')
       mark(task, { title })
       return answer(task)

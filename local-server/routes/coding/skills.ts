@@ -1,5 +1,4 @@
-import { isRecord } from '../../../shared/json'
-import { list, text, texts } from '../../../node/http/calls'
+import { asList, asText, isRecord, textsOf, trimmed } from '../../../shared/json'
 import { empty, json } from '../../../node/http/replies'
 import type { Coding } from '../../coding/coding'
 import { sourceRecord } from '../../coding/skills/library'
@@ -25,11 +24,9 @@ export const codeSkillRoutes = (coding: Coding) => {
 
     codingRoute('POST /coding/skills/sources', async (call) => {
       const body = await call.json()
-      const repository = text(body.repository).trim()
-      const name = text(body.name).trim() || nameOf(repository)
-      return answer(
-        await sources.add({ name, repository, branch: text(body.branch).trim() || 'main' }),
-      )
+      const repository = trimmed(body.repository)
+      const name = trimmed(body.name) || nameOf(repository)
+      return answer(await sources.add({ name, repository, branch: trimmed(body.branch) || 'main' }))
     }),
     codingRoute('POST /coding/skills/sources/{id}/refresh', async ({ params }) =>
       answer(await sources.refresh(params.id ?? '')),
@@ -45,14 +42,18 @@ export const codeSkillRoutes = (coding: Coding) => {
       return empty
     }),
     codingRoute('PUT /coding/skills/sources/{id}/projects', async (call) => {
-      for (const one of list((await call.json()).assignments).filter(isRecord)) {
-        await library.choose(call.params.id ?? '', text(one.project_id), texts(one.enabled_paths))
+      for (const one of asList((await call.json()).assignments).filter(isRecord)) {
+        await library.choose(
+          call.params.id ?? '',
+          asText(one.project_id),
+          textsOf(one.enabled_paths),
+        )
       }
       return json(library.page(null))
     }),
     codingRoute('PUT /coding/projects/{id}/skills/{source}', async (call) => {
       const { id = '', source = '' } = call.params
-      await library.choose(source, id, texts((await call.json()).enabled_paths))
+      await library.choose(source, id, textsOf((await call.json()).enabled_paths))
       return json(library.page(id))
     }),
 
@@ -60,7 +61,7 @@ export const codeSkillRoutes = (coding: Coding) => {
       json(await personal.add(await call.json())),
     ),
     codingRoute('POST /coding/skills/personal/import', async (call) =>
-      json(await personal.take(text((await call.json()).content))),
+      json(await personal.take(asText((await call.json()).content))),
     ),
     codingRoute('GET /coding/skills/personal/{id}', ({ params }) =>
       json(personal.read(params.id ?? '')),

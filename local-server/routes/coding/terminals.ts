@@ -1,4 +1,3 @@
-import { text } from '../../../node/http/calls'
 import type { Call } from '../../../node/http/calls'
 import { empty, json } from '../../../node/http/replies'
 import type { Coding } from '../../coding/coding'
@@ -6,7 +5,7 @@ import { Refusal } from '../../workbench/refusal'
 import type { Task } from '../../workbench/store/task-store'
 import { environmentForPerson, shellFor } from '../../coding/terminals/shells'
 import { isFolder } from '../../../node/files'
-import type { JsonRecord } from '../../../shared/json'
+import { asText, type JsonRecord, trimmed } from '../../../shared/json'
 import { cursorIn, items, taskRoute } from './coding-route'
 
 const LONGEST_LABEL = 48
@@ -49,7 +48,7 @@ export const terminalRoutes = (coding: Coding) => {
       if (cwd === '' || !(await isFolder(cwd))) {
         throw new Refusal(409, 'The folder of this task is not there.')
       }
-      const shell = shellFor(text(body.shell), computer.shells)
+      const shell = shellFor(asText(body.shell), computer.shells)
       const env = { ...environmentForPerson(), ...coding.variablesFor(session) }
       terminal.start({ argv: [shell], cwd, env }, sizeIn(body))
       return json(terminal.snapshot(0))
@@ -57,7 +56,9 @@ export const terminalRoutes = (coding: Coding) => {
 
     taskRoute(coding, 'POST /terminals/{terminal}/input', async (task, call) => {
       const terminal = terminalOf(task, call)
-      terminal.write(Buffer.from(text((await call.json()).data_base64), 'base64').toString('utf8'))
+      terminal.write(
+        Buffer.from(asText((await call.json()).data_base64), 'base64').toString('utf8'),
+      )
       return json(terminal.standing())
     }),
 
@@ -80,7 +81,7 @@ export const terminalRoutes = (coding: Coding) => {
   ]
 }
 
-const labelIn = ({ label }: JsonRecord) => text(label).trim().slice(0, LONGEST_LABEL)
+const labelIn = ({ label }: JsonRecord) => trimmed(label).slice(0, LONGEST_LABEL)
 
 const within = (value: unknown, otherwise: number) =>
   Math.min(1000, Math.max(1, Math.trunc(Number(value)) || otherwise))

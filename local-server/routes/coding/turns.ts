@@ -1,5 +1,4 @@
-import { isRecord } from '../../../shared/json'
-import { text, texts } from '../../../node/http/calls'
+import { asText, isRecord, textsOf } from '../../../shared/json'
 import type { Coding } from '../../coding/coding'
 import type { Decision } from '../../workbench/records'
 import { Refusal } from '../../workbench/refusal'
@@ -50,7 +49,7 @@ export const turnRoutes = (coding: Coding) => {
     }),
 
     taskRoute(coding, 'POST /queue/run', async (task, call) => {
-      const id = text((await call.json()).instruction_id) || null
+      const id = asText((await call.json()).instruction_id) || null
       if (!work.runQueued(task, id)) throw gone()
       return answer(task)
     }),
@@ -82,7 +81,9 @@ export const turnRoutes = (coding: Coding) => {
     taskRoute(coding, 'POST /questions/{question}', async (task, call) => {
       const { answers } = await call.json()
       if (!isRecord(answers)) throw new Refusal(400, 'There are no answers.')
-      const given = Object.fromEntries(Object.entries(answers).map(([id, one]) => [id, texts(one)]))
+      const given = Object.fromEntries(
+        Object.entries(answers).map(([id, one]) => [id, textsOf(one)]),
+      )
       if (!work.answer(task, call.params.question ?? '', given)) throw settled()
       return answer(task)
     }),

@@ -1,8 +1,6 @@
 import { platform } from 'node:os'
-import { isText } from '../../../shared/json'
-import type { JsonRecord } from '../../../shared/json'
+import { isText, type JsonRecord, textOrNull, textsOf } from '../../../shared/json'
 import { isFolder } from '../../../node/files'
-import { texts } from '../../../node/http/calls'
 import { json } from '../../../node/http/replies'
 import type { Coding } from '../../coding/coding'
 import { forkTask } from '../../coding/fork'
@@ -121,8 +119,8 @@ function settingsIn(body: JsonRecord): Partial<Session> {
     ),
     ...(level && { permission_mode: level }),
     ...(body.reasoning_effort !== undefined && {
-      reasoning_effort: isText(body.reasoning_effort) ? body.reasoning_effort : null,
+      reasoning_effort: textOrNull(body.reasoning_effort),
     }),
-    ...(Array.isArray(body.additional_dirs) && { additional_dirs: texts(body.additional_dirs) }),
+    ...(Array.isArray(body.additional_dirs) && { additional_dirs: textsOf(body.additional_dirs) }),
   }
 }

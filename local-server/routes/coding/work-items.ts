@@ -1,5 +1,4 @@
-import type { JsonRecord } from '../../../shared/json'
-import { text } from '../../../node/http/calls'
+import { asText, type JsonRecord, trimmed } from '../../../shared/json'
 import type { Call } from '../../../node/http/calls'
 import { json } from '../../../node/http/replies'
 import type { Coding } from '../../coding/coding'
@@ -24,7 +23,7 @@ export const workItemRoutes = (coding: Coding) => {
   async function read(call: Call) {
     const body = await call.json()
     const account = accountIn(body)
-    const item = forge.workItems.find(text(body.url))
+    const item = forge.workItems.find(asText(body.url))
     if (item?.provider !== account.provider) {
       throw new Refusal(404, `${account.label} can’t see this: is the link right?`)
     }
@@ -39,7 +38,7 @@ export const workItemRoutes = (coding: Coding) => {
   async function search(call: Call) {
     const body = await call.json()
     const account = accountIn(body)
-    const words = text(body.query).trim().toLowerCase()
+    const words = trimmed(body.query).toLowerCase()
     const found = forge.workItems
       .all()
       .filter(({ provider }) => provider === account.provider)

@@ -1,4 +1,4 @@
-import { text } from '../../../node/http/calls'
+import { asText } from '../../../shared/json'
 import { json } from '../../../node/http/replies'
 import type { Coding } from '../../coding/coding'
 import { initializeGit } from '../../workbench/git/commit'
@@ -38,7 +38,7 @@ export const workspaceRoutes = (coding: Coding) => {
       modesOf(query.get('project_id'), query.get('path') ?? '', query.getAll('resourceId')),
     ),
     codingRoute('POST /coding/workspace/initialize-git', async (call) => {
-      const path = text((await call.json()).path)
+      const path = asText((await call.json()).path)
       const { is_directory: isFolder, revision } = await inspect(path)
       if (!isFolder) throw new Refusal(404, 'This folder is not there any more.')
       if (revision === null) await initializeGit(path)

@@ -1,5 +1,4 @@
-import { textOrNull } from '../../../shared/json'
-import { text } from '../../../node/http/calls'
+import { asText, textOrNull, trimmed } from '../../../shared/json'
 import type { Turns } from '../../agent/turns'
 import { empty, json, notFound, refuse } from '../../../node/http/replies'
 import { route } from '../../../node/http/router'
@@ -40,12 +39,12 @@ export const conversationRoutes = (stores: Stores, turns: Turns) => {
     }),
     route('POST /conversations', async (call) => {
       const body = await call.json()
-      const project = projects.find(text(body.projectId) || text(body.project) || GENERAL)
+      const project = projects.find(asText(body.projectId) || asText(body.project) || GENERAL)
       if (!project) return notFound('This project')
       const conversation = await conversations.create({
-        title: text(body.topic),
+        title: asText(body.topic),
         projectId: project.id,
-        harness: text(body.harness) || 'vekko',
+        harness: asText(body.harness) || 'vekko',
         model: textOrNull(body.model),
       })
       return json(record(conversation), 201)
@@ -55,7 +54,7 @@ export const conversationRoutes = (stores: Stores, turns: Turns) => {
       return conversation ? json(record(conversation)) : notFound('This task')
     }),
     route('PATCH /conversations/{id}', async ({ params: { id = '' }, ...call }) => {
-      const title = text((await call.json()).title).trim()
+      const title = trimmed((await call.json()).title)
       if (title === '') return refuse(400, 'A task needs a title.')
       const changed = await conversations.update(id, { title })
       return changed ? json(record(changed)) : notFound('This task')
@@ -81,7 +80,7 @@ export const conversationRoutes = (stores: Stores, turns: Turns) => {
     }),
     route('POST /conversations/{id}/move', async ({ params: { id = '' }, ...call }) => {
       const body = await call.json()
-      const project = projects.find(text(body.project))
+      const project = projects.find(asText(body.project))
       if (!project) return notFound('This project')
       const moved = await conversations.update(id, { projectId: project.id })
       if (!moved) return notFound('This task')

@@ -1,4 +1,4 @@
-import { text } from '../../../node/http/calls'
+import { asText } from '../../../shared/json'
 import { json, refuse } from '../../../node/http/replies'
 import { route } from '../../../node/http/router'
 import type { Stores } from '../../stores'
@@ -7,7 +7,7 @@ export const pinRoutes = ({ pins }: Stores) => {
   const pin = (type: string, item: string, title: string) => {
     const id = `${type}:${item}`
     const known = pins.get(id)
-    const created_at = text(known?.created_at) || new Date().toISOString()
+    const created_at = asText(known?.created_at) || new Date().toISOString()
     return pins.put({ id, item_type: type, item_id: item, title, created_at })
   }
 
@@ -15,8 +15,8 @@ export const pinRoutes = ({ pins }: Stores) => {
     route('GET /pins', () => json({ pins: pins.all() })),
     route('POST /pins', async (call) => {
       const { item_type: type, item_id: item, title } = await call.json()
-      if (text(item) === '') return refuse(400, 'It is not said what to pin.')
-      return json(await pin(text(type) || 'conversation', text(item), text(title)))
+      if (asText(item) === '') return refuse(400, 'It is not said what to pin.')
+      return json(await pin(asText(type) || 'conversation', asText(item), asText(title)))
     }),
     route('DELETE /pins/{id}', async ({ params: { id = '' }, query }) => {
       const type = query.get('item_type') ?? 'conversation'

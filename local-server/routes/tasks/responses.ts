@@ -1,7 +1,13 @@
 import type { SupportedLocale } from '../../../shared/i18n/locales'
-import { isRecord, textOrNull } from '../../../shared/json'
-import type { JsonRecord } from '../../../shared/json'
-import { list, text, texts } from '../../../node/http/calls'
+import {
+  asList,
+  asText,
+  isRecord,
+  type JsonRecord,
+  textOrNull,
+  textsOf,
+  trimmed,
+} from '../../../shared/json'
 import { isSafeName } from '../../../node/files'
 import { beginTurn, splitContext } from '../../agent/begin-turn'
 import type { LiveTurn } from '../../agent/live-turn'
@@ -45,17 +51,17 @@ export const responseRoutes = (stores: Stores, turns: Turns) => [
     }),
   ),
   route('POST /responses/cancel', async (call) => {
-    const id = text((await call.json()).conversation_id)
+    const id = asText((await call.json()).conversation_id)
     return (await turns.stop(id))
       ? json({ status: 'ok', conversation_id: id })
       : refuse(404, 'Nothing is running in this task.', 'not_running')
   }),
   route('POST /responses/answer', async (call) => {
     const body = await call.json()
-    const turn = turns.get(text(body.conversation_id))
-    const result = turn?.answer(text(body.question_id), {
-      values: texts(body.values),
-      text: text(body.text),
+    const turn = turns.get(asText(body.conversation_id))
+    const result = turn?.answer(asText(body.question_id), {
+      values: textsOf(body.values),
+      text: asText(body.text),
       skipped: body.skipped === true,
     })
     switch (result) {
@@ -72,35 +78,35 @@ export const responseRoutes = (stores: Stores, turns: Turns) => [
   }),
   route('POST /responses/addon', async (call) => {
     const body = await call.json()
-    const id = text(body.conversation_id)
+    const id = asText(body.conversation_id)
     const turn = turns.isRunning(id) ? turns.get(id) : undefined
     if (!turn) return json({ status: 'not_found', detail: 'Nothing is running in this task.' }, 404)
-    if (text(body.text).trim() === '') return refuse(400, 'The message is empty.')
+    if (trimmed(body.text) === '') return refuse(400, 'The message is empty.')
     // Whether a message belongs to the running task is for a decision model to say. There is none
     // here, so it waits, and the person is told how to add it at once.
     if (body.force !== true) return json({ status: 'queued', reason: 'low_confidence' })
     const localKey = textOrNull(body.local_key)
-    const addon = turn.addons.add({ text: text(body.text), localKey, decidedBy: 'user' })
+    const addon = turn.addons.add({ text: asText(body.text), localKey, decidedBy: 'user' })
     return json({ status: 'added', addon_id: addon.id, decided_by: addon.decidedBy })
   }),
   route('POST /responses/addon/withdraw', async (call) => {
     const body = await call.json()
-    const turn = turns.get(text(body.conversation_id))
-    const status = turn?.addons.withdraw(text(body.addon_id)) ?? 'not_found'
+    const turn = turns.get(asText(body.conversation_id))
+    const status = turn?.addons.withdraw(asText(body.addon_id)) ?? 'not_found'
     const code = { withdrawn: 200, already_read: 409, not_found: 404 }[status]
     return json({ status }, code)
   }),
   route('POST /artifacts/checks/{id}', async (call) => {
-    const errors = list((await call.json()).errors).filter(isRecord)
+    const errors = asList((await call.json()).errors).filter(isRecord)
     const faults = errors.map(({ message, line }) =>
-      Number(line) > 0 ? `${text(message)} (line ${line})` : text(message),
+      Number(line) > 0 ? `${asText(message)} (line ${line})` : asText(message),
     )
     return turns.checks.answer(call.params.id ?? '', faults)
       ? json({ status: 'ok' })
       : notFound('This check')
   }),
   route('POST /scratchpad/cancel', async (call) =>
-    json({ status: 'gone', name: text((await call.json()).name) }),
+    json({ status: 'gone', name: asText((await call.json()).name) }),
   ),
 ]
 
@@ -112,7 +118,7 @@ function startRoute(stores: Stores, turns: Turns) {
   const starting = new Set<string>()
   return route('POST /responses', async (call) => {
     const body = await call.json()
-    const id = text(body.conversation)
+    const id = asText(body.conversation)
     if (starting.has(id) || turns.isRunning(id)) return busy
     if (id !== '') starting.add(id)
     try {
@@ -131,9 +137,9 @@ async function answerMessage(
   body: JsonRecord,
   locale: SupportedLocale,
 ): Promise<Reply> {
-  const input = text(body.input)
-  const wanted = texts(body.attachment_ids)
-  const id = text(body.conversation)
+  const input = asText(body.input)
+  const wanted = textsOf(body.attachment_ids)
+  const id = asText(body.conversation)
   if (id !== '' && !isSafeName(id)) return refuse(400, 'This is no id of a task.')
   const files = (await stores.attachments.list(id)).filter((file) => wanted.includes(file.id))
   if (input.trim() === '' && files.length === 0) {
@@ -171,7 +177,7 @@ async function conversationFor(
   title: string,
   body: JsonRecord,
 ): Promise<Conversation> {
-  const reset = texts(body.reset_picks)
+  const reset = textsOf(body.reset_picks)
   const known = conversations.get(id)
   const fields = {
     title: known?.title || title,
@@ -179,15 +185,15 @@ async function conversationFor(
     reasoningEffort:
       textOrNull(body.reasoning_effort) ??
       (reset.includes('reasoning_effort') ? null : (known?.reasoningEffort ?? null)),
-    harness: text(body.harness) || 'vekko',
+    harness: asText(body.harness) || 'vekko',
     ...(body.disabled_connections === undefined
       ? {}
-      : { disabledConnections: list(body.disabled_connections) }),
+      : { disabledConnections: asList(body.disabled_connections) }),
     updatedAt: new Date().toISOString(),
   }
   const changed = known && (await conversations.update(id, fields))
   if (changed) return changed
-  const project = projects.find(text(body.project_id) || text(body.project))
+  const project = projects.find(asText(body.project_id) || asText(body.project))
   return conversations.create({
     ...fields,
     ...(id === '' ? {} : { id }),

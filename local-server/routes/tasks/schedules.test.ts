@@ -1,6 +1,6 @@
+import { asText, recordsOf } from '../../../shared/json'
 import { describe, expect, test } from 'vitest'
-import { text } from '../../../node/http/calls'
-import { rows, startTestServer } from '../../testing'
+import { startTestServer } from '../../testing'
 
 describe('schedules', () => {
   const schedule = { title: 'Digest', prompt: '/scenario hello', cadence: 'daily', timezone: 'UTC' }
@@ -13,11 +13,11 @@ describe('schedules', () => {
     const next = new Date(Math.ceil(Date.now() / 60_000 + 1) * 60_000).toISOString()
     const { id } = await json('POST', '/schedules/', { ...schedule, next_run_at: next })
     await scheduler.runDue()
-    expect(rows((await json('GET', `/schedules/${text(id)}/runs`)).runs)).toEqual([])
+    expect(recordsOf((await json('GET', `/schedules/${asText(id)}/runs`)).runs)).toEqual([])
 
     // The server was away for three days: the latest run is caught up, the others are skipped.
     await scheduler.runDue(Date.parse(next) + 3 * DAY_MS)
-    const notices = async () => rows((await json('GET', '/notices/?limit=20')).notices)
+    const notices = async () => recordsOf((await json('GET', '/notices/?limit=20')).notices)
     await expect.poll(notices).toMatchObject([
       {
         kind: 'scheduled_run.succeeded',
@@ -25,7 +25,7 @@ describe('schedules', () => {
         target: { scheduleId: id },
       },
     ])
-    expect(rows((await json('GET', '/schedules/')).schedules)).toMatchObject([
+    expect(recordsOf((await json('GET', '/schedules/')).schedules)).toMatchObject([
       {
         state: 'active',
         running: false,
@@ -37,15 +37,15 @@ describe('schedules', () => {
     await json('POST', '/notices/read-all')
     const second = await startTestServer({ root })
     expect(await second.json('GET', '/notices/')).toMatchObject({ unreadCount: 0 })
-    expect(rows((await second.json('GET', '/schedules/')).schedules)).toHaveLength(1)
+    expect(recordsOf((await second.json('GET', '/schedules/')).schedules)).toHaveLength(1)
   })
 
   test('that fail three times in a row pause until they are resumed', async () => {
     const { json, call } = await startTestServer()
     const next_run_at = new Date(Date.now() + DAY_MS).toISOString()
     const body = { ...schedule, prompt: '/scenario failure', next_run_at }
-    const path = `/schedules/${text((await json('POST', '/schedules/', body)).id)}`
-    const state = async () => rows((await json('GET', '/schedules/')).schedules)[0]?.state
+    const path = `/schedules/${asText((await json('POST', '/schedules/', body)).id)}`
+    const state = async () => recordsOf((await json('GET', '/schedules/')).schedules)[0]?.state
     for (const failures of [1, 2, 3]) {
       await json('POST', `${path}/run-now`)
       const told = async () => (await json('GET', '/notices/')).unreadCount
@@ -62,8 +62,8 @@ describe('schedules', () => {
     const { json, scheduler } = await startTestServer()
     const soon = Date.now() + DAY_MS
     const body = { ...schedule, cadence: 'once', next_run_at: new Date(soon).toISOString() }
-    const path = `/schedules/${text((await json('POST', '/schedules/', body)).id)}`
-    const now = async () => rows((await json('GET', '/schedules/')).schedules)[0]
+    const path = `/schedules/${asText((await json('POST', '/schedules/', body)).id)}`
+    const now = async () => recordsOf((await json('GET', '/schedules/')).schedules)[0]
     await scheduler.runDue(soon + 61 * 60_000)
     expect(await now()).toMatchObject({ state: 'missed', missedRuns: 1, runCount: 0 })
     await json('PUT', path, { next_run_at: new Date(soon).toISOString() })
@@ -74,12 +74,12 @@ describe('schedules', () => {
 
   test('are paused with their project, and go on elsewhere only when somebody says so', async () => {
     const { json, call } = await startTestServer()
-    const project = text((await json('POST', '/projects', { name: 'Bread' })).id)
+    const project = asText((await json('POST', '/projects', { name: 'Bread' })).id)
     const next_run_at = new Date(Date.now() + DAY_MS).toISOString()
     const body = { ...schedule, next_run_at, project_id: project }
-    const path = `/schedules/${text((await json('POST', '/schedules/', body)).id)}`
+    const path = `/schedules/${asText((await json('POST', '/schedules/', body)).id)}`
     expect((await call('DELETE', `/projects/${project}`)).ok).toBe(true)
-    expect(rows((await json('GET', '/schedules/')).schedules)).toMatchObject([
+    expect(recordsOf((await json('GET', '/schedules/')).schedules)).toMatchObject([
       { state: 'paused', isProjectGone: true },
     ])
     expect(await json('POST', `${path}/resume`)).toMatchObject({
@@ -93,7 +93,7 @@ describe('schedules', () => {
     const start = Date.now() + 60_000
     const body = { ...schedule, cadence: 'hourly', next_run_at: new Date(start).toISOString() }
     await json('POST', '/schedules/', body)
-    const now = async () => rows((await json('GET', '/schedules/')).schedules)[0]
+    const now = async () => recordsOf((await json('GET', '/schedules/')).schedules)[0]
     await scheduler.runDue(start + 3650 * DAY_MS)
     await expect.poll(async () => (await now())?.running).toBe(false)
     await scheduler.runDue(start + 30_000)
@@ -107,8 +107,8 @@ describe('schedules', () => {
     const { json } = await startTestServer({ language: 'de' })
     const next_run_at = new Date(Date.now() + DAY_MS).toISOString()
     const made = await json('POST', '/schedules/', { ...schedule, prompt: 'Mehl?', next_run_at })
-    const run = await json('POST', `/schedules/${text(made.id)}/run-now`)
-    const items = `/conversations/${text(run.conversation_id)}/items`
+    const run = await json('POST', `/schedules/${asText(made.id)}/run-now`)
+    const items = `/conversations/${asText(run.conversation_id)}/items`
     const said = async () => JSON.stringify(await json('GET', items))
     await expect.poll(said).toContain('Übungsagent')
   })

@@ -1,11 +1,12 @@
+import { recordsOf } from '../../../shared/json'
 import { expect, test } from 'vitest'
-import { rows, startTestServer } from '../../testing'
+import { startTestServer } from '../../testing'
 
 test('what was said is found, and shown without its marks', async () => {
   const { json, say } = await startTestServer()
   await say('/scenario chart')
   const find = async (words: string) =>
-    rows((await json('GET', `/search?q=${encodeURIComponent(words)}`)).results).map(
+    recordsOf((await json('GET', `/search?q=${encodeURIComponent(words)}`)).results).map(
       ({ subtitle }) => subtitle,
     )
   expect(await find('the bakery')).toEqual([

@@ -1,4 +1,4 @@
-import { text } from '../../../node/http/calls'
+import { asText } from '../../../shared/json'
 import { json } from '../../../node/http/replies'
 import { route } from '../../../node/http/router'
 import type { Stores } from '../../stores'
@@ -26,7 +26,7 @@ export const searchRoutes = ({ conversations, projects, artifacts, schedules }: 
         .filter(({ name }) => has(name))
         .map(({ id, name }) => ({ type: 'project', id, title: name })),
       ...(await artifacts.list())
-        .filter(({ title }) => has(text(title)))
+        .filter(({ title }) => has(asText(title)))
         .map(({ id, title, projectName }) => ({
           type: 'artifact',
           id,

@@ -1,4 +1,4 @@
-import { text } from '../../../node/http/calls'
+import { asText } from '../../../shared/json'
 import type { Collection } from '../../../node/collection'
 import { Refusal } from '../refusal'
 import { askGit } from './git'
@@ -21,7 +21,7 @@ const ID = 'git'
 export function openIdentities(collection: Collection): Identities {
   const stored = () => {
     const known = collection.get(ID)
-    return { name: text(known?.name), email: text(known?.email) }
+    return { name: asText(known?.name), email: asText(known?.email) }
   }
   return {
     stored,

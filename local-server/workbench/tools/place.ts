@@ -1,3 +1,4 @@
+import { textsOf } from '../../../shared/json'
 import { lstat, realpath } from 'node:fs/promises'
 import { dirname, isAbsolute, join, relative, resolve, sep } from 'node:path'
 import type { Session } from '../records'
@@ -39,8 +40,7 @@ async function placeBelow(session: Session, path: string, folders: readonly stri
 /** File systems that don't tell capitals apart open it by any spelling. */
 const isGitFolder = (name: string) => name.toLowerCase() === '.git'
 
-const extraFolders = ({ additional_dirs: folders }: Session): readonly string[] =>
-  Array.isArray(folders) ? folders.filter((one): one is string => typeof one === 'string') : []
+const extraFolders = ({ additional_dirs: folders }: Session): readonly string[] => textsOf(folders)
 
 async function realPlace(path: string): Promise<string> {
   const real = await realpath(path).catch(() => null)

@@ -1,4 +1,4 @@
-import { isRecord, parseJson } from '../../../shared/json'
+import { asRecord, asText, parseJson } from '../../../shared/json'
 import { QUORL_KEYCLOAK_BASE } from '../../home/quorl-urls'
 import { systemFetch } from '../../system/system-fetch'
 
@@ -54,7 +54,7 @@ export async function exchangeRefreshToken(refreshToken: string): Promise<Refres
     const form = { grant_type: 'refresh_token', refresh_token: refreshToken }
     const response = await post(KEYCLOAK_TOKEN_URL, form)
     const body = await readJson(response)
-    const answer = isRecord(body) ? body : {}
+    const answer = asRecord(body)
     if (!response.ok) {
       const isDefinite = response.status === 400 || response.status === 401
       return isDefinite && answer['error'] === 'invalid_grant'
@@ -66,7 +66,7 @@ export async function exchangeRefreshToken(refreshToken: string): Promise<Refres
     const tokens = {
       accessToken,
       lifetimeS: typeof lifetime === 'number' ? lifetime : DEFAULT_TOKEN_LIFETIME_S,
-      refreshToken: typeof rotated === 'string' ? rotated : '',
+      refreshToken: asText(rotated),
     }
     return { kind: 'tokens', tokens }
   } catch (error) {

@@ -4,7 +4,7 @@ import { readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { trustedAuthImageUrl } from '../../../shared/hosted/brand-image-url'
 import type { BrandImages } from '../../../shared/ipc-records'
-import { isRecord } from '../../../shared/json'
+import { asRecord } from '../../../shared/json'
 import { briselHome } from '../../home/brisel-home'
 import { makePrivateFolder } from '../../home/claims'
 import { QUORL_AUTH_HOST } from '../../home/quorl-urls'
@@ -84,7 +84,7 @@ export async function loadOrgIconDataUris(
   addresses: unknown,
   source = realSource(),
 ): Promise<Readonly<Record<string, string>>> {
-  const wanted = Object.entries(isRecord(addresses) ? addresses : {}).slice(0, MAX_ICONS)
+  const wanted = Object.entries(asRecord(addresses)).slice(0, MAX_ICONS)
   const loaded = await Promise.all(
     wanted.map(async ([id, url]) => [id, await load(url, source)] as const),
   )

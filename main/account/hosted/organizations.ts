@@ -1,6 +1,6 @@
 import { diagnostic } from '../../../shared/diagnostics'
 import type { QuorlOrg } from '../../../shared/ipc-records'
-import { isRecord } from '../../../shared/json'
+import { asText, isRecord, trimmed } from '../../../shared/json'
 import {
   brandIconFromAttributes,
   type QuorlOrgSource,
@@ -16,18 +16,19 @@ import { bearer, readJson, REALM_URL, timedFetch } from './identity-server'
 
 // --- Reading ---------------------------------------------------------------------------------
 
-const textOf = (value: unknown) => (typeof value === 'string' && value.trim() ? value : undefined)
+/** A name stays as it was written; one of blanks is none. */
+const nameOf = (value: unknown) => (trimmed(value) ? asText(value) : undefined)
 
 function readOrganization(source: unknown): QuorlOrgSource | null {
   const id = orgIdFromClaim(source)
   if (!id) return null
   const inner = isRecord(source) ? (source['organization'] ?? source) : source
   if (!isRecord(inner)) return { id, name: id }
-  const slug = textOf(inner['name'])
+  const slug = nameOf(inner['name'])
   const iconUrl = brandIconFromAttributes(inner['attributes'])
   return {
     id,
-    name: textOf(inner['displayName']) ?? textOf(inner['display_name']) ?? slug,
+    name: nameOf(inner['displayName']) ?? nameOf(inner['display_name']) ?? slug,
     ...(slug ? { slug } : {}),
     ...(iconUrl ? { iconUrl } : {}),
   }

@@ -1,4 +1,4 @@
-import { isRecord, type JsonRecord } from '../../../shared/json'
+import { asRecord, type JsonRecord, recordsOf } from '../../../shared/json'
 import { isQuorlBaseUrl } from '../../../shared/hosted/quorl-endpoint'
 import { providerVariables } from '../../../shared/model-providers'
 
@@ -40,9 +40,9 @@ export function buildQuorlEnvContent(env: string, host: string): string {
 
 /** The account's state with the hosted service as its only provider. */
 export function withHostedProvider(state: JsonRecord): JsonRecord {
-  const preferences = isRecord(state['preferences']) ? state['preferences'] : {}
+  const preferences = asRecord(state['preferences'])
   const { providers } = preferences
-  const known = Array.isArray(providers) ? providers.filter(isRecord) : []
+  const known = recordsOf(providers)
   const entry = known.find(({ type }) => type === 'quorl-cloud') ?? { type: 'quorl-cloud' }
   const next = { ...preferences, providers: [{ ...entry, isDefault: true }] }
   return { ...state, preferences: next }

@@ -1,3 +1,4 @@
+import { flagOrNull } from '../../../shared/json'
 import { diagnostic } from '../../../shared/diagnostics'
 import { SERVER_START_CAP_MS } from '../../../shared/server-status'
 import { endsWithin } from '../../system/quit-flush'
@@ -27,7 +28,7 @@ const realSteps: RestartSteps = {
   startServer,
   async isConfigured() {
     const ready = (await fetchHealth(HEALTH_TIMEOUT_MS))?.['config_ready']
-    return typeof ready === 'boolean' ? ready : null
+    return flagOrNull(ready)
   },
 }
 

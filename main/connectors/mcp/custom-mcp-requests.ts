@@ -1,4 +1,4 @@
-import { isRecord } from '../../../shared/json'
+import { isRecord, trimmed } from '../../../shared/json'
 
 /** What the page may ask for. It is only claimed to fit, so each field is looked at. */
 const MAX_LABEL = 128
@@ -22,7 +22,7 @@ export interface CustomMcpConnectRequest {
 export function parseConnectRequest(options: unknown): CustomMcpConnectRequest | string {
   if (!isRecord(options)) return 'A label and a URL are required.'
   const { label: given, url } = options
-  const label = typeof given === 'string' ? given.trim() : ''
+  const label = trimmed(given)
   if (label === '' || label.length > MAX_LABEL) return 'The label must be 1 to 128 characters.'
   if (typeof url !== 'string' || url.trim() === '' || url.length > MAX_URL) {
     return 'A server URL is required.'

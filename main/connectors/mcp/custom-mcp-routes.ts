@@ -1,5 +1,5 @@
 import { CUSTOM_MCP_ENGINE } from '../../../shared/custom-mcp'
-import { isRecord, type JsonRecord, textOrNull } from '../../../shared/json'
+import { asRecord, isRecord, type JsonRecord, recordsOf, textOrNull } from '../../../shared/json'
 import { askServer, type ServerRequest } from '../server-requests'
 
 /**
@@ -57,7 +57,7 @@ const ask = (path: string, request: ServerRequest = {}) =>
 async function answerOf(path: string, request?: ServerRequest): Promise<JsonRecord> {
   const response = await ask(path, request)
   const value: unknown = await response.json().catch(() => null)
-  const answer = isRecord(value) ? value : {}
+  const answer = asRecord(value)
   if (response.ok) return answer
   const { detail } = answer
   const { error, message } = isRecord(detail) ? detail : { error: detail, message: null }
@@ -99,7 +99,7 @@ export interface ListedTool {
 
 export async function listTools(id: string): Promise<readonly ListedTool[]> {
   const { tools } = await answerOf(`${pathOf(id)}/tools`)
-  return (Array.isArray(tools) ? tools : []).filter(isRecord).map((tool) => ({
+  return recordsOf(tools).map((tool) => ({
     name: textOrNull(tool['name']) ?? '',
     description: textOrNull(tool['description']) ?? '',
     readOnly: tool['read_only'] === true,

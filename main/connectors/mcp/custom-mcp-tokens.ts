@@ -1,4 +1,4 @@
-import { isRecord, isText, type JsonRecord, parseJson } from '../../../shared/json'
+import { isRecord, isString, isText, type JsonRecord, parseJson } from '../../../shared/json'
 import { proxyFor } from '../../system/proxy'
 import {
   deleteConnection,
@@ -35,8 +35,6 @@ export interface CustomMcpSettings extends Partial<CustomMcpLoginSettings> {
   readonly serverUrl: string
   readonly label: string
 }
-
-const isString = (value: unknown): value is string => typeof value === 'string'
 
 const readJson = async (storeRoot: string, id: string, part: McpPart): Promise<unknown> =>
   parseJson((await readPart(storeRoot, id, part)) ?? '')

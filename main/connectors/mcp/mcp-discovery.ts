@@ -1,4 +1,4 @@
-import { isText, type JsonRecord } from '../../../shared/json'
+import { isString, isText, type JsonRecord } from '../../../shared/json'
 import type { GuardedFetch } from './guarded-fetch'
 import { type McpAuthorizationServer, McpOAuthError, PRODUCT, readObject } from './mcp-oauth'
 
@@ -64,8 +64,6 @@ export async function discoverMcpAuth(
     authorizationServer: await authorizationServerMetadata(issuer, document === null, fetchFn),
   }
 }
-
-const isString = (value: unknown): value is string => typeof value === 'string'
 
 // --- What is protected -----------------------------------------------------------------------
 

@@ -1,4 +1,4 @@
-import { isText, type JsonRecord, parseRecord } from '../../../shared/json'
+import { isText, type JsonRecord, parseRecord, textOrNull } from '../../../shared/json'
 import type { GuardedFetch } from './guarded-fetch'
 
 /**
@@ -90,7 +90,7 @@ export async function registerClient(
   const answer = await readObject(response)
   if (!answer) throw failed(NOT_AN_OBJECT)
   if (!isText(answer['client_id'])) throw failed('the registration answer has no client ID')
-  const clientSecret = isText(answer['client_secret']) ? answer['client_secret'] : null
+  const clientSecret = textOrNull(answer['client_secret'])
   const method = AUTH_METHODS.find((known) => known === answer['token_endpoint_auth_method'])
   return clientSecret === null
     ? { clientId: answer['client_id'], authMethod: 'none' }

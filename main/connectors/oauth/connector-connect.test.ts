@@ -1,5 +1,5 @@
+import { asText, type JsonRecord } from '../../../shared/json'
 import { expect, test, vi } from 'vitest'
-import type { JsonRecord } from '../../../shared/json'
 import type { AskServer } from '../server-requests'
 import { connectBuiltIn, type ConnectWorld, filterExtraFields } from './connector-connect'
 import { revokeConnection } from './connector-revoke'
@@ -103,7 +103,7 @@ test('an account is connected without a secret of it reaching the page, and disc
 
   const connection = { engine: 'gmail', name: 'Work', accountEmail: 'ann@example.com' }
   const send = (url: string, request: RequestInit) => {
-    const body = new URLSearchParams(typeof request.body === 'string' ? request.body : '')
+    const body = new URLSearchParams(asText(request.body))
     // This identity server wants to know whose token it is.
     body.set('client_id', CLIENT.clientId)
     body.set('client_secret', CLIENT.clientSecret)

@@ -6,7 +6,7 @@ import type {
   OAuthConnectResult,
   Refusal,
 } from '../../../shared/ipc-records'
-import { isRecord, isText } from '../../../shared/json'
+import { asRecord, asText, isText } from '../../../shared/json'
 import { isOAuthEngine } from '../../keychain/connector-clients'
 import { handOverAfterConnect } from '../mcp-app-held'
 import { askServer, recordIn, refusalOfServer } from '../server-requests'
@@ -137,7 +137,7 @@ export function filterExtraFields(
   fields: unknown,
   { fieldNames }: Pick<BuiltInMethod, 'fieldNames'>,
 ): Readonly<Record<string, string>> {
-  const given = Object.entries(textsIn(isRecord(fields) ? fields : {}))
+  const given = Object.entries(textsIn(asRecord(fields)))
   return Object.fromEntries(given.filter(([name]) => fieldNames.includes(name)))
 }
 
@@ -218,7 +218,7 @@ async function saveRecord(
     const response = await ask('/connectors/connections/save', { method: 'POST', body })
     if (!response.ok) return refuse(`Failed to save connection (${response.status}).`)
     const saved = await recordIn(response)
-    return { ok: true, name: isText(saved['name']) ? saved['name'] : '' }
+    return { ok: true, name: asText(saved['name']) }
   } catch {
     return NO_SERVER
   }

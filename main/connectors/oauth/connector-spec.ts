@@ -1,4 +1,11 @@
-import { isRecord, isText, type JsonRecord } from '../../../shared/json'
+import {
+  asRecord,
+  asText,
+  isRecord,
+  isText,
+  type JsonRecord,
+  recordsOf,
+} from '../../../shared/json'
 import { type AskServer, recordIn } from '../server-requests'
 
 /** How this app signs in to a service, as the local server's catalogue says. */
@@ -40,19 +47,16 @@ export async function readBuiltInMethod(
 }
 
 export function builtInMethodOf({ form }: JsonRecord): BuiltInMethod {
-  const method = recordsIn(isRecord(form) ? form['methods'] : null).find(({ id }) =>
+  const method = recordsOf(isRecord(form) ? form['methods'] : null).find(({ id }) =>
     isBuiltInMethod(id),
   )
   const { id, oauth, fields } = method ?? {}
   return {
     id: isBuiltInMethod(id) ? id : 'browser_oauth_builtin',
-    oauth: readOAuthBlock(isRecord(oauth) ? oauth : {}),
-    fieldNames: recordsIn(fields).flatMap(({ name }) => (isText(name) ? [name] : [])),
+    oauth: readOAuthBlock(asRecord(oauth)),
+    fieldNames: recordsOf(fields).flatMap(({ name }) => (isText(name) ? [name] : [])),
   }
 }
-
-const recordsIn = (value: unknown): readonly JsonRecord[] =>
-  Array.isArray(value) ? value.filter(isRecord) : []
 
 function readOAuthBlock(block: JsonRecord): ConnectorOAuthBlock {
   const { scopes, extra_auth_params: extra, redirect_port: port } = block
@@ -90,7 +94,7 @@ export interface ConnectorClientValues {
 
 export const readClient = async (response: Response): Promise<ConnectorClientValues> => {
   const answer = await recordIn(response)
-  const text = (name: string) => (isText(answer[name]) ? answer[name] : '')
+  const text = (name: string) => asText(answer[name])
   return {
     clientId: text('client_id'),
     clientSecret: text('client_secret'),

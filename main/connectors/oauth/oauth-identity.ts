@@ -1,5 +1,5 @@
 import { diagnostic } from '../../../shared/diagnostics'
-import { isRecord, isText, type JsonRecord } from '../../../shared/json'
+import { asRecord, isText, type JsonRecord, recordsOf, trimmed } from '../../../shared/json'
 import { fetchWithSecret } from '../../system/system-fetch'
 import { messageOf } from '../../../node/fetch-error'
 import { type AskServer, askServer, recordIn } from '../server-requests'
@@ -35,10 +35,6 @@ type Fetcher = (asked: Asked) => Promise<AccountIdentity>
 
 const NOBODY: AccountIdentity = { email: '' }
 const TIMEOUT_MS = 30_000
-const text = (value: unknown): string => (typeof value === 'string' ? value.trim() : '')
-const record = (value: unknown): JsonRecord => (isRecord(value) ? value : {})
-const records = (value: unknown): readonly JsonRecord[] =>
-  Array.isArray(value) ? value.filter(isRecord) : []
 /** The one account or, in a workspace, the one membership of it. */
 const inWorkspace = (person: string, workspace: string) =>
   workspace ? `${person}:${workspace}` : person
@@ -48,20 +44,20 @@ const named = (email: string, name: string): AccountIdentity => (name ? { email,
 
 const fetchGoogleIdentity: Fetcher = async ({ get }) => {
   const response = await get('google', '/oauth2/v1/userinfo')
-  return response.ok ? { email: text((await recordIn(response))['email']) } : NOBODY
+  return response.ok ? { email: trimmed((await recordIn(response))['email']) } : NOBODY
 }
 
 const fetchLinearIdentity: Fetcher = async ({ post }) => {
   const ask = (query: string) => post('linear', '/graphql', { query })
   const response = await ask('query { viewer { email name } }')
-  const viewer = response.ok ? record(record((await recordIn(response))['data'])['viewer']) : {}
-  const email = text(viewer['email'])
+  const viewer = response.ok ? asRecord(asRecord((await recordIn(response))['data'])['viewer']) : {}
+  const email = trimmed(viewer['email'])
   if (!email) return NOBODY
   // Apart from the first question, which must not fail with this one.
   const workspace = await ask('query { organization { id name } }').then(
     async (answer) => {
       const { data, errors } = await recordIn(answer)
-      return answer.ok && errors === undefined ? record(record(data)['organization']) : {}
+      return answer.ok && errors === undefined ? asRecord(asRecord(data)['organization']) : {}
     },
     (error: unknown): JsonRecord => {
       const event =
@@ -70,15 +66,18 @@ const fetchLinearIdentity: Fetcher = async ({ post }) => {
       return {}
     },
   )
-  const id = text(workspace['id'])
-  return named(inWorkspace(email, id), (id && text(workspace['name'])) || text(viewer['name']))
+  const id = trimmed(workspace['id'])
+  return named(
+    inWorkspace(email, id),
+    (id && trimmed(workspace['name'])) || trimmed(viewer['name']),
+  )
 }
 
 const fetchGithubIdentity: Fetcher = async ({ get }) => {
   const response = await get('github', '/user', 'application/vnd.github+json')
   if (!response.ok) return NOBODY
   const { email, login } = await recordIn(response)
-  return { email: text(email) || text(login) }
+  return { email: trimmed(email) || trimmed(login) }
 }
 
 /** A sign-in is the same everywhere, but its data lies in one region. */
@@ -90,10 +89,10 @@ const fetchPostHogIdentity: Fetcher = async ({ get }) => {
     if (!response.ok) continue
     const { email, first_name: first, last_name: last } = await recordIn(response)
     const organizations = await get(host, '/api/organizations/').then(listIn, () => [])
-    const person = [text(first), text(last)].filter(Boolean).join(' ')
-    const names = organizations.map(({ name }) => text(name)).filter(Boolean)
-    const id = text(organizations[0]?.['id'])
-    return named(text(email) && inWorkspace(text(email), id), names.join(', ') || person)
+    const person = [trimmed(first), trimmed(last)].filter(Boolean).join(' ')
+    const names = organizations.map(({ name }) => trimmed(name)).filter(Boolean)
+    const id = trimmed(organizations[0]?.['id'])
+    return named(trimmed(email) && inWorkspace(trimmed(email), id), names.join(', ') || person)
   }
   return NOBODY
 }
@@ -102,7 +101,7 @@ const fetchPostHogIdentity: Fetcher = async ({ get }) => {
 async function listIn(response: Response, name = 'results'): Promise<readonly JsonRecord[]> {
   if (!response.ok) return []
   const answer: unknown = await response.json()
-  return records(Array.isArray(answer) ? answer : record(answer)[name])
+  return recordsOf(Array.isArray(answer) ? answer : asRecord(answer)[name])
 }
 
 const fetchSupabaseIdentity: Fetcher = async ({ get }) => {
@@ -121,10 +120,10 @@ const fetchSupabaseIdentity: Fetcher = async ({ get }) => {
       name: project['organization_name'],
     }))
   }
-  const found = organizations.find(({ slug }) => text(slug))
+  const found = organizations.find(({ slug }) => trimmed(slug))
   if (!found) return NOBODY
-  const slug = text(found['slug'])
-  return { email: `org:${slug}`, name: text(found['name']) || slug }
+  const slug = trimmed(found['slug'])
+  return { email: `org:${slug}`, name: trimmed(found['name']) || slug }
 }
 
 const fetchSlackIdentity: Fetcher = async ({ get }) => {
@@ -133,15 +132,15 @@ const fetchSlackIdentity: Fetcher = async ({ get }) => {
     const answer = await recordIn(response)
     // A failure comes with status 200 as well.
     if (response.ok && answer['ok'] === true) return answer
-    throw new Error(`Slack ${method} failed: ${text(answer['error']) || response.status}`)
+    throw new Error(`Slack ${method} failed: ${trimmed(answer['error']) || response.status}`)
   }
   try {
     const { user_id: userId, team_id: teamId, team } = await call('auth.test')
-    const user = text(userId)
+    const user = trimmed(userId)
     if (!user) return { email: '', reason: 'Slack returned no user for this token.' }
     const info = await call('users.info', `?${new URLSearchParams({ user })}`)
-    const person = text(record(record(info['user'])['profile'])['email']) || user
-    return { email: inWorkspace(person, text(teamId)), name: text(team) || person }
+    const person = trimmed(asRecord(asRecord(info['user'])['profile'])['email']) || user
+    return { email: inWorkspace(person, trimmed(teamId)), name: trimmed(team) || person }
   } catch (error) {
     return { email: '', reason: messageOf(error) || 'Slack identity lookup failed.' }
   }
@@ -160,8 +159,8 @@ async function askBridge(
   const body = { access_token: accessToken, ...workspace }
   const response = await ask(`/connectors/oauth/${engine}/mcp/identity`, { method: 'POST', body })
   const { account_email: email, account_name: name, detail } = await recordIn(response)
-  if (response.ok) return named(text(email), text(name))
-  const reason = text(detail) || `${label} identity lookup failed (${response.status}).`
+  if (response.ok) return named(trimmed(email), trimmed(name))
+  const reason = trimmed(detail) || `${label} identity lookup failed (${response.status}).`
   return { email: '', reason }
 }
 

@@ -1,6 +1,6 @@
 import { createHash, randomBytes } from 'node:crypto'
 import type { OAuthConnectOptions, OAuthConnectResult, Refusal } from '../../../shared/ipc-records'
-import { isRecord, type JsonRecord } from '../../../shared/json'
+import { asRecord, type JsonRecord } from '../../../shared/json'
 import { isPackaged } from '../../../shell/application'
 import { openExternal } from '../../../shell/os/open'
 import { describeFetchError, messageOf } from '../../../node/fetch-error'
@@ -203,7 +203,7 @@ async function exchangeCode(
       return refuse(`Token exchange failed (${response.status}): ${text || 'no body'}`)
     }
     const answer: unknown = await response.json()
-    return signal.aborted ? CANCELLED : readTokens(isRecord(answer) ? answer : {})
+    return signal.aborted ? CANCELLED : readTokens(asRecord(answer))
   } catch (error) {
     if (signal.aborted) return CANCELLED
     const isLate = error instanceof Error && /^(Timeout|Abort)Error$/.test(error.name)

@@ -1,4 +1,4 @@
-import { isText, parseRecord } from '../../../shared/json'
+import { isText, parseRecord, textOrNull } from '../../../shared/json'
 import { diagnostic } from '../../../shared/diagnostics'
 import { fetchWithSecret } from '../../system/system-fetch'
 import type { ConnectorClientValues } from './connector-spec'
@@ -86,7 +86,7 @@ function judge(status: number, body: string): Renewed {
     kind: 'tokens',
     accessToken,
     expiresAt: Date.now() + lifetimeOf(answer['expires_in']) * 1000,
-    refreshToken: isText(refreshToken) ? refreshToken : null,
+    refreshToken: textOrNull(refreshToken),
   }
 }
 

@@ -1,5 +1,5 @@
 import { diagnostic } from '../../../shared/diagnostics'
-import { isRecord, isText, type JsonRecord } from '../../../shared/json'
+import { asList, asRecord, isRecord, isText, type JsonRecord } from '../../../shared/json'
 import { isOAuthEngine } from '../../keychain/connector-clients'
 import { type AskServer, askServer, connectionPath, recordIn } from '../server-requests'
 import { isBuiltInMethod, readBuiltInMethod } from './connector-spec'
@@ -45,7 +45,7 @@ export async function listConnections(ask: AskServer): Promise<readonly ListedCo
   const response = await ask('/connectors/connections/')
   if (!response.ok) throw Object.assign(new Error('No list'), { status: response.status })
   const answer: unknown = await response.json()
-  const entries: readonly unknown[] = Array.isArray(answer) ? answer : []
+  const entries = asList(answer)
   return entries.flatMap((entry) =>
     isRecord(entry) && isText(entry['engine']) && isText(entry['name'])
       ? [{ engine: entry['engine'], name: entry['name'] }]
@@ -53,8 +53,7 @@ export async function listConnections(ask: AskServer): Promise<readonly ListedCo
   )
 }
 
-export const fieldsOf = (detail: JsonRecord): JsonRecord =>
-  isRecord(detail['fields']) ? detail['fields'] : {}
+export const fieldsOf = (detail: JsonRecord): JsonRecord => asRecord(detail['fields'])
 
 async function resume(engine: string, name: string, outside: World): Promise<void> {
   if (!isOAuthEngine(engine)) return

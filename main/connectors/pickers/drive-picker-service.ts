@@ -2,7 +2,14 @@ import { randomBytes } from 'node:crypto'
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import { text } from 'node:stream/consumers'
 import type { PickedFile, Refusal } from '../../../shared/ipc-records'
-import { isRecord, isText, type JsonRecord, parseRecord } from '../../../shared/json'
+import {
+  asText,
+  isRecord,
+  isText,
+  type JsonRecord,
+  parseRecord,
+  textOrNull,
+} from '../../../shared/json'
 import { escapeHtml, roomPage } from '../../../shared/room-page'
 import { openExternal } from '../../../shell/os/open'
 import { currentLanguage, texts } from '../../system/language'
@@ -155,15 +162,14 @@ function readFile({
   resourceKey,
 }: JsonRecord): readonly PickedFile[] {
   if (!isText(id) || !DRIVE_FILE_ID_RE.test(id)) return []
-  const read = (value: unknown) => (typeof value === 'string' ? value : '')
   return [
     {
       id,
-      name: read(name),
-      mimeType: read(mimeType),
-      iconUrl: read(iconUrl),
-      url: read(url),
-      resourceKey: isText(resourceKey) ? resourceKey : null,
+      name: asText(name),
+      mimeType: asText(mimeType),
+      iconUrl: asText(iconUrl),
+      url: asText(url),
+      resourceKey: textOrNull(resourceKey),
     },
   ]
 }

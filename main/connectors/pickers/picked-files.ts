@@ -1,6 +1,6 @@
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { FailedFile, PickedFile, Refusal } from '../../../shared/ipc-records'
-import { isRecord, isText, parseJson } from '../../../shared/json'
+import { asList, asRecord, isRecord, isText, parseJson } from '../../../shared/json'
 import { messageOf } from '../../../node/fetch-error'
 import { fetchWithSecret } from '../../system/system-fetch'
 import { fieldsOf } from '../oauth/resume-refresh'
@@ -60,7 +60,7 @@ async function faultOf(
     })
     if (response.ok) return null
     const { error } = await recordIn(response)
-    const { errors, status } = isRecord(error) ? error : {}
+    const { errors, status } = asRecord(error)
     const first: unknown = Array.isArray(errors) ? errors[0] : null
     if (isRecord(first) && isText(first['reason'])) return first['reason']
     return isText(status) ? status : `HTTP ${response.status}`
@@ -87,9 +87,7 @@ export async function getPickedFiles(
 }
 
 const pickedFilesIn = (value: unknown): readonly PickedFile[] =>
-  Array.isArray(value)
-    ? value.filter((file): file is PickedFile => isRecord(file) && isText(file['id']))
-    : []
+  asList(value).filter((file): file is PickedFile => isRecord(file) && isText(file['id']))
 
 /** The server adds them to what was there. */
 export async function savePickedFiles(

@@ -1,5 +1,5 @@
 import { diagnostic } from '../../../shared/diagnostics'
-import { isText } from '../../../shared/json'
+import { textOrNull } from '../../../shared/json'
 import { fetchHealth } from '../../server/server-state'
 import { uiServerCompatSkipReason } from '../update-logic'
 import { currentManifest, LOG, openCompatGate, otaEnabled } from './ui-cache'
@@ -10,7 +10,7 @@ export async function serverCompatSkip(minServerVersion: string | null): Promise
   const version = (await fetchHealth())?.['server_version']
   return uiServerCompatSkipReason({
     minServerVersion,
-    serverVersion: isText(version) ? version : null,
+    serverVersion: textOrNull(version),
   })
 }
 

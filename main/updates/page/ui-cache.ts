@@ -1,7 +1,7 @@
 import { existsSync, lstatSync, mkdirSync, readFileSync, renameSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { diagnostic } from '../../../shared/diagnostics'
-import { isText, parseRecord } from '../../../shared/json'
+import { parseRecord, textOrNull } from '../../../shared/json'
 import {
   appPath,
   defaultApp,
@@ -170,7 +170,7 @@ export const readServedUiFile = (path: string) =>
 function recordedRejection(): string | null {
   try {
     const version = parseRecord(readFileSync(rejectedPath(), 'utf8'))?.['version']
-    return isText(version) ? version : null
+    return textOrNull(version)
   } catch {
     return null
   }

@@ -1,5 +1,5 @@
 /** What the server's updater decides, from what `uv`, `git` and the package index say. */
-import { isRecord, isText, parseRecord } from '../../../shared/json'
+import { asText, isRecord, isText, parseRecord } from '../../../shared/json'
 import type { BuildKind } from '../../../shared/updates/channels'
 import { compareVersions } from '../../server/install/versions'
 
@@ -88,7 +88,7 @@ export function parseVcsInfo(text: string): VcsInfo | null {
   const info = parseRecord(text)?.['vcs_info']
   if (!isRecord(info) || !isText(info['commit_id'])) return null
   const revision = info['requested_revision']
-  return { commit: info['commit_id'], requestedRevision: isText(revision) ? revision : '' }
+  return { commit: info['commit_id'], requestedRevision: asText(revision) }
 }
 
 export interface GitUpdateDecision {

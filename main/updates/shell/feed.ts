@@ -1,5 +1,5 @@
 import { basename } from 'node:path'
-import { isRecord, isText } from '../../../shared/json'
+import { asList, isRecord, isText } from '../../../shared/json'
 import { httpsGet } from '../../system/http-get'
 import { updaterError } from './update-settings'
 
@@ -36,7 +36,7 @@ function readFeed(
 ): FeedRelease {
   const version = isRecord(manifest) ? manifest['version'] : null
   if (!isRecord(manifest) || !isText(version)) throw new Error('The shell’s feed names no version')
-  const listed: readonly unknown[] = Array.isArray(manifest['files']) ? manifest['files'] : []
+  const listed = asList(manifest['files'])
   const files = listed.flatMap((file) => {
     if (!isRecord(file) || !isText(file['url']) || !isText(file['sha512'])) return []
     const url = new URL(file['url'], manifestUrl)

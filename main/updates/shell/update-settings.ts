@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
-import { isRecord, isText } from '../../../shared/json'
+import { asList, isRecord, isText } from '../../../shared/json'
 import { resourcesPath } from '../../../shell/application'
 
 /** What the packaging step wrote into the app for its updater. */
@@ -35,7 +35,7 @@ export async function readUpdateSettings(
   if (!isRecord(settings)) throw invalid('holds no settings')
   const { url, channel, updaterCacheDirName: folder, publisherName } = settings
   if (!isText(url) || !isText(channel) || !isText(folder)) throw invalid('is not complete')
-  const publishers = Array.isArray(publisherName) ? publisherName.filter(isText) : []
+  const publishers = asList(publisherName).filter(isText)
   // Without one, anybody's installer would do.
   if (platform === 'win32' && publishers.length === 0) throw invalid('names no publisher')
   const manifest = `${channel}${platform === 'darwin' ? '-mac' : ''}.yml`

@@ -8,7 +8,7 @@ import type {
   Refusal,
   SignInResult,
 } from '../../../shared/ipc-records'
-import { isRecord } from '../../../shared/json'
+import { asRecord, isRecord, trimmed } from '../../../shared/json'
 import { readActiveAccount } from '../../home/account-data'
 import { briselHome, carryTermsConsentToFreshRoot } from '../../home/brisel-home'
 import { loadDesktopBrandImages, loadOrgIconDataUris } from '../../account/hosted/org-branding'
@@ -72,7 +72,7 @@ async function finalize(organizationId: unknown, chosenByUser: unknown) {
 }
 
 async function setUserKey(typed: unknown): Promise<Outcome> {
-  const key = typeof typed === 'string' ? typed.trim() : ''
+  const key = trimmed(typed)
   try {
     const hasArrived = await (key ? setUserSuppliedQuorlKey(key) : clearUserSuppliedQuorlKey())
     return hasArrived
@@ -101,7 +101,7 @@ function pendingOwnership(): AccountOwnership {
 
 /** Judged by the disk: the account can change between the question and its answer. */
 async function decideOwnership(decision: unknown): Promise<AccountOwnershipDecision> {
-  const { accountId, keepExisting } = isRecord(decision) ? decision : {}
+  const { accountId, keepExisting } = asRecord(decision)
   const home = briselHome()
   const pending = pendingOwnership()
   if (!pending.pending) return { ok: false, reason: 'not-pending' }

@@ -1,7 +1,6 @@
 /** Changes that the agent makes for a comment. Each waits for the person's word. */
-import { isRecord, type JsonRecord } from '../../../shared/json'
+import { asList, asRecord, type JsonRecord, textOf } from '../../../shared/json'
 import type { ArtifactRecord } from '../lib/artifacts/artifact-kinds'
-import { textOf } from '../lib/records'
 import {
   readRepair,
   readRevision,
@@ -21,7 +20,7 @@ export interface RepairAnswer {
 }
 
 function readAnswer(answer: JsonRecord): RepairAnswer {
-  const compare = isRecord(answer['compare']) ? answer['compare'] : {}
+  const compare = asRecord(answer['compare'])
   return {
     repair: readRepair(answer['repair']),
     before: readRevision(compare['before']),
@@ -65,7 +64,7 @@ export const releaseAgentRepairs = async (
 ): Promise<readonly Repair[]> => {
   const path = `${workspaceBase(artifact)}/agent-repairs/release`
   const { released } = await apiRecord(path, sending('POST', { commentThreadId }))
-  return Array.isArray(released) ? released.flatMap((one) => readRepair(one) ?? []) : []
+  return asList(released).flatMap((one) => readRepair(one) ?? [])
 }
 
 /** @param expectedHeadRevisionId the version that the person knows to be in force */

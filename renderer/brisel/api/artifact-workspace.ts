@@ -1,9 +1,9 @@
 /** The source of an artifact, with all its versions, and the agent's suggestions for it. */
-import { isRecord, type JsonRecord } from '../../../shared/json'
+import { asRecord, isRecord, type JsonRecord, textOf } from '../../../shared/json'
 import { sharedTranslator } from '../../lib/i18n'
 import { artifactUuid } from '../lib/artifacts/artifact-keys'
 import type { ArtifactRecord } from '../lib/artifacts/artifact-kinds'
-import { identified, shaped, textOf, type Identified, type Shaped } from '../lib/records'
+import { identified, shaped, type Identified, type Shaped } from '../lib/records'
 import { ApiError, BASE, apiRecord, authFetch, route, sending, toApiError, withQuery } from './core'
 
 const REVISION = { number: 'number', summary: 'said', path: 'text', content: 'text' } as const
@@ -148,7 +148,7 @@ export function currentRevisionOf(error: unknown): Revision | null {
 
 export function refusalDetail(error: unknown): JsonRecord {
   const detail = error instanceof ApiError ? error.body?.['detail'] : null
-  return isRecord(detail) ? detail : {}
+  return asRecord(detail)
 }
 
 // --- Where a server works for several people ----------------------------------------------------

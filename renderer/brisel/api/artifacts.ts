@@ -1,10 +1,9 @@
 import type { Outcome } from '../../../shared/ipc-records'
-import { isRecord, type JsonRecord } from '../../../shared/json'
+import { isRecord, type JsonRecord, recordsOf, textOf } from '../../../shared/json'
 import { host } from '../../platform/host'
 import { readArtifact, type ArtifactRecord } from '../lib/artifacts/artifact-kinds'
 import { artifactUuid } from '../lib/artifacts/artifact-keys'
 import { isOrgMode } from '../lib/feature-flags'
-import { recordsOf, textOf } from '../lib/records'
 import { parseWebUrl } from '../lib/web-url'
 import {
   BASE,

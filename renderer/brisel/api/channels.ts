@@ -1,5 +1,5 @@
-import type { JsonRecord } from '../../../shared/json'
-import { identified, recordsOf, type Identified } from '../lib/records'
+import { type JsonRecord, recordsOf } from '../../../shared/json'
+import { identified, type Identified } from '../lib/records'
 import { apiJson, apiRecord, route, sending, withQuery } from './core'
 
 /** The chat services that the agent can answer in. A channel's type names its plugin. */

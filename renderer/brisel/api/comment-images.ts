@@ -1,6 +1,6 @@
 /** Pictures in comments. They lie with the artifact, and are read with the person's rights. */
+import { textOf } from '../../../shared/json'
 import type { ArtifactRecord } from '../lib/artifacts/artifact-kinds'
-import { textOf } from '../lib/records'
 import { workspaceBase } from './artifact-workspace'
 import { apiRecord, authFetch, BASE, route, toApiError } from './core'
 

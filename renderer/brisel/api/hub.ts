@@ -1,8 +1,6 @@
 /** What the local server passes on from the hosted service: people, teams, usage, branding. */
-import type { JsonRecord } from '../../../shared/json'
-import { isRecord } from '../../../shared/json'
+import { isRecord, type JsonRecord, textsOf } from '../../../shared/json'
 import { host } from '../../platform/host'
-import { textsOf } from '../lib/records'
 import {
   hubFailure,
   readPeople,

@@ -1,4 +1,4 @@
-import { isRecord, isText, type JsonRecord } from '../../../shared/json'
+import { asRecord, isText, type JsonRecord } from '../../../shared/json'
 import { readArtifact, type ArtifactRecord } from '../lib/artifacts/artifact-kinds'
 import {
   liveAppStatesByKey,
@@ -95,12 +95,12 @@ export const fetchLiveAppAvailability = async (): Promise<LiveAppAvailability> =
   )
 
 function parseLiveAppAvailability(answer: unknown): LiveAppAvailability {
-  const { scope, waiting, notice } = isRecord(answer) ? answer : {}
+  const { scope, waiting, notice } = asRecord(answer)
   if (!isText(scope) || typeof waiting !== 'boolean' || notice === undefined) {
     throw new TypeError('Invalid live-app availability response')
   }
   if (notice === null) return { scope, waiting, notice }
-  const { id, message } = isRecord(notice) ? notice : {}
+  const { id, message } = asRecord(notice)
   if (!isText(id) || !isText(message)) {
     throw new TypeError('Invalid live-app availability notice')
   }

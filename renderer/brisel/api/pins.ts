@@ -1,5 +1,6 @@
 /** Tasks that stay at hand: by a pin, or because they are opened often. */
-import { recordsOf, shaped, type Shaped } from '../lib/records'
+import { recordsOf } from '../../../shared/json'
+import { shaped, type Shaped } from '../lib/records'
 import type { TaskRecord } from '../lib/turn/types'
 import { apiJson, apiRecord, route, sending, withQuery } from './core'
 

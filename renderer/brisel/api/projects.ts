@@ -1,6 +1,6 @@
-import { isRecord, type JsonRecord } from '../../../shared/json'
+import { isRecord, type JsonRecord, recordsOf, textOf } from '../../../shared/json'
 import { readProject, type ProjectRecord } from '../lib/projects'
-import { recordsOf, shaped, textOf, type Shaped } from '../lib/records'
+import { shaped, type Shaped } from '../lib/records'
 import {
   BASE,
   SHORT_REQUEST_TIMEOUT_MS,

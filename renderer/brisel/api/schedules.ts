@@ -1,5 +1,5 @@
-import type { JsonRecord } from '../../../shared/json'
-import { identified, recordsOf, type Identified } from '../lib/records'
+import { type JsonRecord, recordsOf } from '../../../shared/json'
+import { identified, type Identified } from '../lib/records'
 import { apiJson, apiRecord, route, sending, withQuery } from './core'
 
 /** Null when they cannot be had, which is not the same as none. */

@@ -1,4 +1,5 @@
-import { recordsOf, shaped, type Shaped } from '../lib/records'
+import { recordsOf } from '../../../shared/json'
+import { shaped, type Shaped } from '../lib/records'
 import { apiRecord, withQuery } from './core'
 
 /** `type` is "task" for a conversation. */

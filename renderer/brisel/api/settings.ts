@@ -1,5 +1,5 @@
 /** The person's settings on the local server. Loads and saves run one after another. */
-import { isRecord, parseJson, type JsonRecord } from '../../../shared/json'
+import { isRecord, type JsonRecord, parseJson, recordsOf, textOf } from '../../../shared/json'
 import { HOSTED_PROVIDER } from '../../../shared/hosted/hosted-provider'
 import { oneAtATime } from '../../../shared/turns'
 import { writeSettingsCache } from '../../lib/organization/organization-caches'
@@ -8,7 +8,7 @@ import { host } from '../../platform/host'
 import { recordRefreshScopes, type RefreshScope } from '../lib/models/catalog-refresh'
 import { mergeModelCatalog } from '../lib/models/model-catalog'
 import { providerStatusFromSettings } from '../lib/models/providers'
-import { recordsOf, shaped, textOf, type Shaped } from '../lib/records'
+import { shaped, type Shaped } from '../lib/records'
 import { approvalsOffAt } from '../lib/settings/browser-steps'
 import {
   SERVER_KEY_BY_SETTING,

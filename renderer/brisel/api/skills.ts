@@ -1,5 +1,5 @@
-import { isRecord, type JsonRecord } from '../../../shared/json'
-import { recordsOf, shaped, textOf, type Shaped } from '../lib/records'
+import { asRecord, type JsonRecord, recordsOf, textOf } from '../../../shared/json'
+import { shaped, type Shaped } from '../lib/records'
 import type { SharingCapabilities } from '../lib/sharing/capabilities'
 import { apiJson, apiRecord, route, sending, whenRefused } from './core'
 
@@ -86,7 +86,7 @@ export const setSkillAccess = async (
 /** A server without the route shares nothing. */
 export async function fetchSkillSharingCapabilities(): Promise<SharingCapabilities> {
   const answer = await whenRefused([404], null, apiJson('/skills/sharing-capabilities'))
-  const told: JsonRecord = isRecord(answer) ? answer : {}
+  const told = asRecord(answer)
   return {
     enabled: told['enabled'] === true,
     canShareSkillsOrg: told['canShareSkillsOrg'] === true,

@@ -1,9 +1,8 @@
 import { diagnostic } from '../../../shared/diagnostics'
 import { createFrameReader } from '../../../shared/event-frames'
-import { isRecord, type JsonRecord } from '../../../shared/json'
+import { isRecord, type JsonRecord, textOf } from '../../../shared/json'
 import { sharedTranslator } from '../../lib/i18n'
 import { messageOf } from '../../lib/message-of'
-import { textOf } from '../lib/records'
 import type { TurnStreamEvent } from '../lib/turn/types'
 
 const SCOPE = 'renderer.brisel.api'

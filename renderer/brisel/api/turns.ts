@@ -1,4 +1,4 @@
-import { isRecord, type JsonRecord } from '../../../shared/json'
+import { asList, isRecord, type JsonRecord } from '../../../shared/json'
 import { isTemporaryId } from '../../lib/temporary-id'
 import { isDocsEnabled } from '../lib/feature-flags'
 import { MODEL_ROUTER_ID } from '../lib/models/model-names'
@@ -187,7 +187,7 @@ export async function fetchInFlightList(): Promise<readonly InFlightTurn[] | nul
     const { in_flight: running } = await apiRecord('/responses/in-flight-list', {
       timeoutMs: SHORT_REQUEST_TIMEOUT_MS,
     })
-    return Array.isArray(running) ? running.filter(isInFlightTurn) : []
+    return asList(running).filter(isInFlightTurn)
   } catch {
     return null
   }

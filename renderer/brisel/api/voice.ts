@@ -1,5 +1,4 @@
-import type { JsonRecord } from '../../../shared/json'
-import { recordsOf, textOf } from '../lib/records'
+import { type JsonRecord, recordsOf, textOf } from '../../../shared/json'
 import { browserClientHints } from './browse'
 import { hostedRecord, sending } from './core'
 

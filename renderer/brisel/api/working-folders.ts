@@ -1,5 +1,6 @@
 /** What the agent may use for a task besides its project. */
-import { recordsOf, shaped, type Shaped } from '../lib/records'
+import { recordsOf } from '../../../shared/json'
+import { shaped, type Shaped } from '../lib/records'
 import { apiJson, apiRecord, route, sending } from './core'
 import { readFileListing, type FileListing } from './projects'
 

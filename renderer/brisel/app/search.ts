@@ -1,9 +1,9 @@
 /** What the search palette offers, and where it leads. */
+import { textOf } from '../../../shared/json'
 import { searchBrisel, type SearchResult } from '../api/search'
 import { datedResults, namedSearchRows, recentSearchRows } from '../state/search-items'
 import { artifactOriginConversationId } from '../lib/artifacts/artifact-keys'
 import type { ArtifactRecord } from '../lib/artifacts/artifact-kinds'
-import { textOf } from '../lib/records'
 import { openArtifact } from '../state/artifacts/opened'
 import { artifacts } from '../state/data/artifacts'
 import { checkConversation } from '../state/settle/open-conversation'

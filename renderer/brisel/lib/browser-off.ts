@@ -1,6 +1,6 @@
+import { textsOf } from '../../../shared/json'
 import { readStoredJson, writeStored } from '../../lib/storage'
 import { isTemporaryId } from '../../lib/temporary-id'
-import { textsOf } from './records'
 
 const STORAGE_KEY = 'brisel.browserOffTasks'
 const MOST_REMEMBERED = 500

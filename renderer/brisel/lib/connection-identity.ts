@@ -1,8 +1,7 @@
 import { CUSTOM_MCP_ENGINE } from '../../../shared/custom-mcp'
 import { sharedTranslator } from '../../lib/i18n'
-import type { JsonRecord } from '../../../shared/json'
+import { type JsonRecord, textOf } from '../../../shared/json'
 import { displayLocale } from './dates/display-locale'
-import { textOf } from './records'
 
 /** How a connection is called: by what it leads to, and by what tells it from others of its kind. */
 export interface ConnectionIdentity {

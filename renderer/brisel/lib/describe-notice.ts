@@ -1,4 +1,4 @@
-import { isRecord, type JsonRecord } from '../../../shared/json'
+import { asText, isRecord, type JsonRecord } from '../../../shared/json'
 import { sharedTranslator } from '../../lib/i18n'
 
 const KINDS = {
@@ -20,13 +20,11 @@ export interface NoticeText {
   readonly line: string
 }
 
-const textOf = (value: unknown): string => (typeof value === 'string' ? value : '')
-
 /** What a notice of the server says to the person. */
 export function describeNotice(notice: JsonRecord): NoticeText {
   const t = sharedTranslator('projects')
   const kind = noticeKindOf(notice)
-  const subject = textOf(notice['subject'])
+  const subject = asText(notice['subject'])
   if (kind) {
     const title = subject || t('scheduleRunNotice.untitled')
     return {
@@ -36,7 +34,7 @@ export function describeNotice(notice: JsonRecord): NoticeText {
       line: t(`scheduleRunNotice.${kind}Toast`, { title }),
     }
   }
-  const fallback = isRecord(notice['fallback']) ? textOf(notice['fallback']['summary']) : ''
+  const fallback = isRecord(notice['fallback']) ? asText(notice['fallback']['summary']) : ''
   const summary = fallback.trim() ? fallback : subject
   const title = t('scheduleRunNotice.genericTitle')
   return {

@@ -1,8 +1,7 @@
-import { isRecord, type JsonRecord } from '../../../shared/json'
+import { isRecord, type JsonRecord, recordsOf, textOf } from '../../../shared/json'
 import { sharedTranslator } from '../../lib/i18n'
 import { compareNames } from './compare-names'
 import type { ProjectRecord } from './projects'
-import { recordsOf, textOf } from './records'
 
 /** A scope as the server knows it. "managed" is what the organisation gives everybody. */
 export const normalizeMemoryScope = (scope: unknown): string => {

@@ -1,4 +1,4 @@
-import { isRecord, parseJson } from '../../../shared/json'
+import { asRecord, isRecord, parseJson } from '../../../shared/json'
 
 type EffortList = readonly string[]
 
@@ -27,7 +27,7 @@ function readEffortTable(): EffortTable {
   if (!tableCounts()) return EMPTY_EFFORT_TABLE
   const meta = document.querySelector<HTMLMetaElement>('meta[name="brisel-model-efforts"]')
   const table = parseJson(meta?.content ?? '')
-  const { models, operatorDefault } = isRecord(table) ? table : {}
+  const { models, operatorDefault } = asRecord(table)
   return isEffortMap(models) && isEffortList(operatorDefault)
     ? { models, operatorDefault }
     : EMPTY_EFFORT_TABLE

@@ -1,6 +1,5 @@
 /** The connections that an organisation's server keeps, as entries among those of the person. */
-import type { JsonRecord } from '../../../shared/json'
-import { recordsOf, textOf } from './records'
+import { type JsonRecord, recordsOf, textOf } from '../../../shared/json'
 
 /** Connections are ready to use only as "connected". */
 const statusOf = (status: unknown): string => (status === 'verified' ? 'connected' : textOf(status))

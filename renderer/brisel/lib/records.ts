@@ -1,24 +1,18 @@
-import { isRecord, type JsonRecord } from '../../../shared/json'
+import {
+  isRecord,
+  type JsonRecord,
+  readText,
+  recordsOf,
+  textOf,
+  textsOf,
+} from '../../../shared/json'
 import { inPageLanguage } from '../../lib/i18n'
-
-/** Ids may come as numbers. */
-const readText = (value: unknown): string | undefined =>
-  typeof value === 'string' ? value : Number.isFinite(value) ? String(value) : undefined
-
-/** A text from outside. Empty where there is none. */
-export const textOf = (value: unknown): string => readText(value) ?? ''
 
 /** A text that somebody outside the page wrote for people: in the page's language, where that is known. */
 export function saidOf(value: unknown): string {
   const text = textOf(value)
   return inPageLanguage(text) ?? text
 }
-
-export const recordsOf = (value: unknown): readonly JsonRecord[] =>
-  Array.isArray(value) ? value.filter(isRecord) : []
-
-export const textsOf = (value: unknown): readonly string[] =>
-  Array.isArray(value) ? value.filter((entry) => typeof entry === 'string') : []
 
 export type Identified = JsonRecord & { readonly id: string }
 

@@ -1,4 +1,4 @@
-import { isRecord, parseJson } from '../../../shared/json'
+import { asRecord, isRecord, parseJson, trimmed } from '../../../shared/json'
 import { sharedTranslator } from '../../lib/i18n'
 
 export interface ErrorBody {
@@ -22,13 +22,13 @@ const entryText = (entry: unknown): string =>
 
 /** What a refused request says, whoever wrote the body: the server, a framework, or a proxy. */
 export function parseErrorBody(text: unknown): ErrorBody {
-  const trimmed = typeof text === 'string' ? text.trim() : ''
-  const body = parseJson(trimmed)
+  const written = trimmed(text)
+  const body = parseJson(written)
   // A proxy's error page is nothing to show in a sentence.
-  if (body === undefined) return { message: trimmed.startsWith('<') ? '' : trimmed, code: null }
+  if (body === undefined) return { message: written.startsWith('<') ? '' : written, code: null }
   if (!isRecord(body)) return { message: '', code: null }
   const { detail, error } = body
-  const inDetail = isRecord(detail) ? detail : {}
+  const inDetail = asRecord(detail)
   const message = firstText(
     detail,
     inDetail['message'],
@@ -50,7 +50,7 @@ const HTTP_DATES = [
 ]
 
 export function parseRetryAfter(value: unknown, now = Date.now()): RetryHints {
-  const text = typeof value === 'string' ? value.trim() : ''
+  const text = trimmed(value)
   const isDate = HTTP_DATES.some((form) => form.test(text))
   const at = /^\d+$/.test(text)
     ? now + Number(text) * 1000

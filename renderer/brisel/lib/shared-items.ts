@@ -1,7 +1,6 @@
-import { isRecord, type JsonRecord } from '../../../shared/json'
+import { asRecord, isRecord, type JsonRecord, textOf } from '../../../shared/json'
 import { sharedTranslator } from '../../lib/i18n'
 import { host } from '../../platform/host'
-import { textOf } from './records'
 
 /** Anything that members can share: a project, a skill, a memory, an artifact. */
 type SharedItem = Readonly<{ capabilities?: unknown; attribution?: unknown }>
@@ -20,7 +19,7 @@ export function hasCapability(
 export function actorLabel(actor: unknown): string {
   if (!actor) return ''
   if (typeof actor === 'string') return actor
-  const told: JsonRecord = isRecord(actor) ? actor : {}
+  const told = asRecord(actor)
   const isMember = Boolean(told['userId'] || told['user_id'])
   return textOf(told['email']) || (isMember ? otherActorText() : accessText('unknownActor'))
 }

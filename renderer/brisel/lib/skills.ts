@@ -1,5 +1,5 @@
 /** What a skill's record says of its switch, and of what a person may do with it. */
-import { textOf } from './records'
+import { textOf } from '../../../shared/json'
 import { hasCapability } from './shared-items'
 
 interface Skill {

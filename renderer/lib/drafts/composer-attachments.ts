@@ -1,4 +1,4 @@
-import { isRecord, type JsonRecord } from '../../../shared/json'
+import { asList, isRecord, type JsonRecord } from '../../../shared/json'
 import { draftFiles } from './draft-file-store'
 import { isPageCurrent } from '../organization/organization-epoch'
 import { organizationRecord } from '../organization/organization-storage'
@@ -51,10 +51,10 @@ const without = (attachments: Attachments, present: Attachments): Attachments =>
 
 function readStored(): Map<string, Attachments> {
   const stored = list.read('drafts')
-  const entries = Array.isArray(stored) ? stored : []
+  const entries = asList(stored)
   return new Map(
     entries.flatMap((entry: unknown): [string, Attachments][] => {
-      const [key, value]: readonly unknown[] = Array.isArray(entry) ? entry : []
+      const [key, value] = asList(entry)
       if (typeof key !== 'string' || key === '' || !Array.isArray(value)) return []
       const kept = value.filter(
         (item): item is DraftAttachment => isRecord(item) && (!item['storedFile'] || !!item['id']),

@@ -2,7 +2,7 @@
  * What somebody writes in place of a text, kept through whatever ends the page. It comes back onto the text
  * that stands there then, together with what others wrote meanwhile.
  */
-import { parseJson } from '../../../shared/json'
+import { asList, parseJson } from '../../../shared/json'
 import { mergeWritten } from '../merge-changes'
 import { getComposerDraft, setComposerDraft } from './composer-drafts'
 
@@ -20,7 +20,7 @@ export function keepTextDraft(name: string, from: string, text: string | null): 
 /** @param now what stands there */
 export function keptTextDraft(name: string, now: string): string | null {
   const kept = parseJson(getComposerDraft(keyOf(name)))
-  const [from, written]: readonly unknown[] = Array.isArray(kept) ? kept : []
+  const [from, written] = asList(kept)
   if (typeof from !== 'string' || typeof written !== 'string') return null
   const text = from === now ? written : mergeWritten(from, now, written)
   return text === now ? null : text

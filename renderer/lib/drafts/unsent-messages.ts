@@ -1,5 +1,5 @@
 /** What was sent and has not reached the server yet. */
-import { isRecord } from '../../../shared/json'
+import { asList, isRecord } from '../../../shared/json'
 import { removeAllStored } from '../storage'
 import { pageRecords } from './page-records'
 
@@ -41,7 +41,7 @@ export function adoptUnsentMessages(
 ): void {
   const take = async (left: typeof records.own) => {
     const stored = left.read('messages')
-    const messages = Array.isArray(stored) ? stored.filter(isMessage) : []
+    const messages = asList(stored).filter(isMessage)
     if (messages.length > 0) await adopt(messages)
   }
   void records.takeOver(take, true)

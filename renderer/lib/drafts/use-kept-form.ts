@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import { isRecord, parseJson } from '../../../shared/json'
+import { asList, isRecord, parseJson } from '../../../shared/json'
 import { mergeFields } from '../merge-changes'
 import { getComposerDraft, setComposerDraft } from './composer-drafts'
 
@@ -34,7 +34,7 @@ export function useKeptForm<Form extends object>(
   const [from] = useState(first)
   const [form, setForm] = useState(() => {
     const kept = parseJson(getComposerDraft(key))
-    const [began, written]: readonly unknown[] = Array.isArray(kept) ? kept : []
+    const [began, written] = asList(kept)
     if (!isRecord(began) || !isRecord(written)) return from
     return mergeFields([began as Form, from, written as Form], texts)
   })

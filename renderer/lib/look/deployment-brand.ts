@@ -3,7 +3,7 @@
  * the page's own code runs. The desktop's page reads none.
  */
 import { diagnostic } from '../../../shared/diagnostics'
-import { isRecord, type JsonRecord } from '../../../shared/json'
+import { flagOrNull, isRecord, type JsonRecord, trimmed } from '../../../shared/json'
 import {
   BRAND_GLOBAL,
   BRAND_SCRIPT_PATH,
@@ -32,7 +32,7 @@ export type DeploymentBrandLoad =
 const nameOf =
   (maxLength: number) =>
   (value: unknown): string | null => {
-    const text = typeof value === 'string' ? value.trim() : ''
+    const text = trimmed(value)
     return text !== '' && Array.from(text).length <= maxLength ? text : null
   }
 
@@ -59,7 +59,7 @@ const READERS: {
   logoUrl: fileOf,
   iconUrl: fileOf,
   appleTouchIconUrl: fileOf,
-  skinLocked: (value) => (typeof value === 'boolean' ? value : null),
+  skinLocked: flagOrNull,
 }
 
 function readBrand(raw: JsonRecord): DeploymentBrand {

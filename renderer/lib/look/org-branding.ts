@@ -1,5 +1,5 @@
 /** How an organisation's pages look, and whose choice counts for what. */
-import { isRecord, type JsonRecord } from '../../../shared/json'
+import { isRecord, type JsonRecord, trimmed } from '../../../shared/json'
 import { DEFAULT_CUSTOM_THEME, type CustomTheme, type Theme } from './custom-theme'
 import { getIdentityOrigin } from '../../platform/host'
 import { IDENTITY_BASE_URL } from '../hosted/hosted-links'
@@ -63,7 +63,7 @@ export const DISABLED_BRANDING: OrgBranding = {
 }
 
 function textOf(value: unknown, maxLength: number): string | null {
-  const text = typeof value === 'string' ? value.trim() : ''
+  const text = trimmed(value)
   return text !== '' && text.length <= maxLength ? text : null
 }
 

@@ -1,4 +1,4 @@
-import { isRecord, type JsonRecord } from '../../../shared/json'
+import { asRecord, isRecord, type JsonRecord } from '../../../shared/json'
 import { isPageCurrent } from './organization-epoch'
 import { organizationRecord } from './organization-storage'
 
@@ -15,7 +15,7 @@ let brandingCleared = false
 export function readSettingsCache(): JsonRecord {
   if (!isPageCurrent()) return {}
   const cached = settings.read('settings') ?? settings.readBare()
-  return isRecord(cached) ? cached : {}
+  return asRecord(cached)
 }
 
 export function writeSettingsCache(value: unknown): void {

@@ -1,4 +1,4 @@
-import { isRecord } from '../../../shared/json'
+import { asRecord } from '../../../shared/json'
 import { readStoredJson, writeStored } from '../storage'
 
 const KEY = 'vekko.organizationReloadBudget'
@@ -9,7 +9,7 @@ const MAX_IN_A_ROW = 3
 export function takeReloadBudget(): boolean {
   const now = Date.now()
   const stored = readStoredJson(KEY, 'sessionStorage')
-  const { at, count } = isRecord(stored) ? stored : {}
+  const { at, count } = asRecord(stored)
   const recent = typeof at === 'number' && typeof count === 'number' && now - at < WINDOW_MS
   const before = recent ? count : 0
   if (before >= MAX_IN_A_ROW) return false

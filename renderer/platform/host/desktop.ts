@@ -1,6 +1,6 @@
 import { normalizeExternalBrowserUrl } from '../../../shared/external-url'
 import { isBuildKind, type BuildKind } from '../../../shared/updates/channels'
-import { isRecord } from '../../../shared/json'
+import { isRecord, readText, textOf } from '../../../shared/json'
 import { ask, desktopOnly, listen, member, send, unsupported } from './bridge'
 
 export interface VersionInfo {
@@ -13,17 +13,14 @@ export interface VersionInfo {
 
 const WEB_VERSION: VersionInfo = { app: '', ui: null, source: 'web', buildKind: null }
 
-const textOf = (value: unknown): string | null =>
-  typeof value === 'string' || typeof value === 'number' ? String(value) : null
-
 export async function getVersionInfo(): Promise<VersionInfo> {
   const answer: unknown = await member('getUIVersion')?.()
   if (!isRecord(answer)) return WEB_VERSION
   const { source, buildKind } = answer
-  const told = textOf(answer['ui'])
+  const told = readText(answer['ui']) ?? null
   const ui = told === 'bundled' ? null : told
   return {
-    app: textOf(answer['app']) ?? '',
+    app: textOf(answer['app']),
     ui,
     source: source === 'ota' || source === 'bundled' ? source : ui ? 'ota' : 'bundled',
     buildKind: typeof buildKind === 'string' && isBuildKind(buildKind) ? buildKind : null,
@@ -36,7 +33,7 @@ async function getUIVersion(): Promise<string> {
   // Older shells answered the version alone.
   const answer: unknown = await ask()
   if (typeof answer === 'string') return answer
-  return (isRecord(answer) && (textOf(answer['ui']) ?? textOf(answer['app']))) || 'unknown'
+  return (isRecord(answer) && (readText(answer['ui']) ?? readText(answer['app']))) || 'unknown'
 }
 
 async function openExternal(address: string): Promise<void> {

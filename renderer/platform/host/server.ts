@@ -1,5 +1,5 @@
 import type { InstallStatus, ServerDiagnostics } from '../../../shared/ipc-records'
-import { isRecord } from '../../../shared/json'
+import { asRecord, asText } from '../../../shared/json'
 import { ask, member, nothing, tell } from './bridge'
 import { hostFetchJson } from './fetch'
 import { loopbackOrigin } from './origins'
@@ -58,7 +58,7 @@ const diagnosticsOfHostedServer = (): ServerDiagnostics => ({
 
 async function installFromServer(): Promise<InstallStatus> {
   const answer = await hostFetchJson('/api/v1/settings/install-status')
-  const status = isRecord(answer) ? answer : {}
+  const status = asRecord(answer)
   return {
     vekkoInstalled: Boolean(status['vekkoInstalled']),
     serverDepsReady: Boolean(status['serverDepsReady']),
@@ -67,11 +67,11 @@ async function installFromServer(): Promise<InstallStatus> {
 
 async function configuredFromHealth(): Promise<ConfiguredState> {
   const answer = await hostFetchJson('/api/v1/health/')
-  const health = isRecord(answer) ? answer : {}
+  const health = asRecord(answer)
   const { provider, docs_enabled: docsEnabled } = health
   return {
     configured: Boolean(health['config_ready']),
-    provider: typeof provider === 'string' ? provider : '',
+    provider: asText(provider),
     orgMode: Boolean(health['org_mode']),
     liveApps: health['live_apps'] === true,
     draftLinks: health['draft_links'] === true,

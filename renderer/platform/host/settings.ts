@@ -1,5 +1,5 @@
 import type { ProviderValidation } from '../../../shared/ipc-records'
-import { isRecord } from '../../../shared/json'
+import { asRecord, asText, isRecord } from '../../../shared/json'
 import { ask, member } from './bridge'
 import { HostRequestError, hostFetchJson } from './fetch'
 
@@ -39,8 +39,8 @@ async function validateOnServer(
 ): Promise<ProviderValidation> {
   const body = { provider, apiKey, baseUrl, model }
   const answer = await post('/api/v1/settings/validate-provider', body)
-  const { ok, error } = isRecord(answer) ? answer : {}
-  return ok === true ? { ok } : { ok: false, error: typeof error === 'string' ? error : '' }
+  const { ok, error } = asRecord(answer)
+  return ok === true ? { ok } : { ok: false, error: asText(error) }
 }
 
 export const settings = {

@@ -1,7 +1,6 @@
 import { createHash, randomBytes } from 'node:crypto'
 import { join } from 'node:path'
-import { isRecord } from '../../../shared/json'
-import { list } from '../../../node/http/calls'
+import { asList, isRecord } from '../../../shared/json'
 import { readJsonFile, writeJson } from '../../../node/files'
 import { oneAtATime } from '../../../shared/turns'
 
@@ -28,7 +27,7 @@ const digest = (token: string) => createHash('sha256').update(token).digest('bas
 export function openGrants(folder: string | null): Grants {
   const path = folder && join(folder, 'grants.json')
   const inTurn = oneAtATime()
-  let grants = list(path && readJsonFile(path)).filter(isRecord) as unknown as readonly Grant[]
+  let grants = asList(path && readJsonFile(path)).filter(isRecord) as unknown as readonly Grant[]
   const set = async (next: readonly Grant[]) => {
     grants = next
     if (path) await inTurn(() => writeJson(path, grants))

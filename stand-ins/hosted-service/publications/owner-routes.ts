@@ -1,4 +1,4 @@
-import { isRecord } from '../../../shared/json'
+import { asText, isRecord, recordsOf } from '../../../shared/json'
 import {
   imageReply,
   isImageName,
@@ -6,7 +6,6 @@ import {
   NO_PICTURE,
 } from '../../../local-server/comments/images'
 import { commentRoutes } from '../../../local-server/comments/routes'
-import { list, text } from '../../../node/http/calls'
 import type { Call } from '../../../node/http/calls'
 import { json, notFound, refuse } from '../../../node/http/replies'
 import type { Reply } from '../../../node/http/replies'
@@ -86,7 +85,7 @@ export function publicationRoutes(accounts: Accounts, tokens: Tokens, publicatio
         const known = publications.find(account.id, artifact)
         const asked = isRecord(access) ? readAccess(access) : known?.access
         if (!asked) return refuse(400, 'Nobody said who may open the page.')
-        const page = { artifact, title: text(title), entry: text(entry), access: asked }
+        const page = { artifact, title: asText(title), entry: asText(entry), access: asked }
         const publication = await publications.publish(account, page, readFiles(files))
         await publications.takeOver(publication, said)
         return json(record(publication, hostOf(call)))
@@ -105,7 +104,7 @@ export function publicationRoutes(accounts: Accounts, tokens: Tokens, publicatio
         const changed = await publications.save({
           ...publication,
           ...(isRecord(access) && { access: readAccess(access) }),
-          ...(isKnown && { current: text(current) }),
+          ...(isKnown && { current: asText(current) }),
           ...(typeof tracking === 'boolean' && { tracking }),
         })
         return json(record(changed, hostOf(call)))
@@ -197,9 +196,7 @@ export function publicationRoutes(accounts: Accounts, tokens: Tokens, publicatio
 }
 
 const readFiles = (files: unknown) =>
-  list(files)
-    .filter(isRecord)
-    .map(({ path, content }) => ({
-      path: text(path),
-      content: Buffer.from(text(content), 'base64'),
-    }))
+  recordsOf(files).map(({ path, content }) => ({
+    path: asText(path),
+    content: Buffer.from(asText(content), 'base64'),
+  }))

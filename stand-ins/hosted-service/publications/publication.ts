@@ -1,5 +1,4 @@
-import type { JsonRecord } from '../../../shared/json'
-import { text, texts } from '../../../node/http/calls'
+import { asText, type JsonRecord, textsOf } from '../../../shared/json'
 import type { Item } from '../../../node/collection'
 import type { Account } from '../accounts'
 import { isColleague, teamsOf } from '../directory'
@@ -40,16 +39,16 @@ export interface Publication extends Item {
 
 /** Nobody gets in by a word that this service does not know. */
 export function readAccess(given: JsonRecord): Access {
-  const mode = text(given.mode)
+  const mode = asText(given.mode)
   const isOpen = mode === 'public' || mode === 'website' || mode === 'password'
-  const emails = [...texts(given.allowed_emails), ...texts(given.emails)]
+  const emails = [...textsOf(given.allowed_emails), ...textsOf(given.emails)]
   return {
     mode: isOpen ? mode : 'restricted',
-    password: mode === 'password' ? text(given.password) : '',
+    password: mode === 'password' ? asText(given.password) : '',
     ownerOnly: given.owner_only === true,
     orgAllowed: given.org_allowed === true,
-    teamIds: texts(given.allowed_team_ids),
-    userIds: texts(given.allowed_user_ids),
+    teamIds: textsOf(given.allowed_team_ids),
+    userIds: textsOf(given.allowed_user_ids),
     emails: emails.map((email) => email.toLowerCase()),
   }
 }

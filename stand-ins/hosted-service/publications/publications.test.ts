@@ -1,3 +1,4 @@
+import { asRecord, recordsOf } from '../../../shared/json'
 import { randomUUID } from 'node:crypto'
 import type { AddressInfo } from 'node:net'
 import { setTimeout as wait } from 'node:timers/promises'
@@ -6,7 +7,7 @@ import { serve } from '../../../node/http/serve'
 import { findRoute } from '../../../node/http/router'
 import { callOf, methodOf } from '../../../node/http/serve'
 import { notFound } from '../../../node/http/replies'
-import { recordOf, rows, startTestServer } from '../../../local-server/testing'
+import { startTestServer } from '../../../local-server/testing'
 import { openAccounts } from '../accounts'
 import { openTokens } from '../tokens'
 import { publicationRoutes } from './owner-routes'
@@ -44,13 +45,13 @@ async function start() {
     value: tokens.issue(mira, undefined, 600),
   })
   await server.say('/scenario page')
-  const [artifact] = rows((await server.json('GET', '/artifacts')).list)
+  const [artifact] = recordsOf((await server.json('GET', '/artifacts')).list)
   const path = String(artifact?.path)
   const key = `/artifact-comments/artifact/${String(artifact?.id)}`
   return {
     server,
     service,
-    artifact: recordOf(artifact),
+    artifact: asRecord(artifact),
     path,
     key,
     share: (access: object) => server.json('POST', '/publish', { path, access }),
@@ -60,13 +61,13 @@ async function start() {
       const account = accounts.get(person)
       const Authorization = `Bearer ${account ? tokens.issue(account, undefined, 600) : ''}`
       const answer = await fetch(`${origin}/v1/publications`, { headers: { Authorization } })
-      return rows(recordOf(await answer.json()).pages).map(({ publishedUrl }) => publishedUrl)
+      return recordsOf(asRecord(await answer.json()).pages).map(({ publishedUrl }) => publishedUrl)
     },
     stop: () => server.json('DELETE', `/publish?path=${encodeURIComponent(path)}`),
     comment: (text: string) => server.json('POST', `${key}/threads`, { text }),
     said: async () => {
       const { threads } = await server.json('GET', `${key}/threads`)
-      return rows(threads).map(({ payload }) => recordOf(payload).text)
+      return recordsOf(threads).map(({ payload }) => asRecord(payload).text)
     },
   }
 }
@@ -121,7 +122,7 @@ test('a page is open to those who are meant, for as long as it is shared', async
   await jonas.comment(url, 'Too much salt')
   const heard = await server.json('GET', `${key}/threads`)
   expect(heard).toMatchObject({ unreadCount: 1, viewer: { user_id: 'mira' } })
-  expect(rows(heard.threads)).toMatchObject([{ payload: { text: 'Too much salt' } }])
+  expect(recordsOf(heard.threads)).toMatchObject([{ payload: { text: 'Too much salt' } }])
 
   await share({ mode: 'password', password: 'rye' })
   expect(await aino.see(url)).toContain('A password, please')
@@ -218,8 +219,8 @@ test('who sends a reply slowly takes nobody’s words away', async () => {
   await body.write(new TextEncoder().encode('"Yes"}'))
   await body.close()
   expect((await slow).status).toBe(200)
-  const [thread] = rows((await server.json('GET', `${key}/threads`)).threads)
-  expect(recordOf(thread?.payload).replies).toMatchObject([{ text: 'No' }, { text: 'Yes' }])
+  const [thread] = recordsOf((await server.json('GET', `${key}/threads`)).threads)
+  expect(asRecord(thread?.payload).replies).toMatchObject([{ text: 'No' }, { text: 'Yes' }])
 })
 
 test('visits are counted, and their time only where that is wanted', async () => {

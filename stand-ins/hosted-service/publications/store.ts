@@ -2,12 +2,11 @@ import { createHash, randomUUID } from 'node:crypto'
 import { mkdtemp, readFile, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import type { JsonRecord } from '../../../shared/json'
+import { asList, type JsonRecord } from '../../../shared/json'
 import { packImages, unpackImages } from '../../../local-server/comments/images'
 import { openDiscussions } from '../../../local-server/comments/threads'
 import type { Thread, Threads } from '../../../local-server/comments/threads'
 import { freeName, inside, orIfMissing, writeWhole } from '../../../node/files'
-import { list } from '../../../node/http/calls'
 import { openCollection } from '../../../node/collection'
 import { slugOf } from '../../../local-server/store/projects'
 import type { Account } from '../accounts'
@@ -104,7 +103,7 @@ export async function openPublications(folder: string | null): Promise<Publicati
     comments: ({ id }) => discussions.of(id),
     async takeOver(publication, { threads, images }) {
       await unpackImages(imagesOf(publication), images)
-      await discussions.of(publication.id).takeOver(list(threads) as readonly Thread[])
+      await discussions.of(publication.id).takeOver(asList(threads) as readonly Thread[])
     },
     saveImage: (publication, name, bytes) => writeWhole(join(imagesOf(publication), name), bytes),
     image: (publication, name) => orIfMissing(readFile(join(imagesOf(publication), name)), null),

@@ -1,8 +1,8 @@
+import { asText } from '../../../shared/json'
 import { randomBytes, randomUUID } from 'node:crypto'
 import { readFile } from 'node:fs/promises'
 import { commentRoutes } from '../../../local-server/comments/routes'
 import { isFile } from '../../../node/files'
-import { text } from '../../../node/http/calls'
 import type { Call } from '../../../node/http/calls'
 import { json, notFound, refuse } from '../../../node/http/replies'
 import type { Reply } from '../../../node/http/replies'
@@ -102,7 +102,7 @@ export function visitorRoutes(accounts: Accounts, publications: Publications) {
       // Its owner knows that they were there.
       if (visitor.account?.id === publication.owner) return json({ id: '' })
       const body = await call.json()
-      const known = publications.visit(text(body.visit))
+      const known = publications.visit(asText(body.visit))
       const isOwn = known?.publication === publication.id
       const id = isOwn ? known.id : randomUUID()
       await publications.saveVisit({

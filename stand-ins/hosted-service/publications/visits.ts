@@ -1,6 +1,4 @@
-import type { JsonRecord } from '../../../shared/json'
-import { isRecord } from '../../../shared/json'
-import { list, text } from '../../../node/http/calls'
+import { asText, type JsonRecord, recordsOf } from '../../../shared/json'
 import type { Item } from '../../../node/collection'
 import type { Publication } from './publication'
 
@@ -32,14 +30,12 @@ export const readTime = ({
   sections,
 }: JsonRecord): Pick<Visit, 'seconds' | 'sections'> => ({
   seconds: Math.max(0, Number(seconds) || 0),
-  sections: list(sections)
-    .filter(isRecord)
-    .map((section, index) => ({
-      index,
-      key: text(section.key),
-      label: text(section.label),
-      seconds: Math.max(0, Number(section.seconds) || 0),
-    })),
+  sections: recordsOf(sections).map((section, index) => ({
+    index,
+    key: asText(section.key),
+    label: asText(section.label),
+    seconds: Math.max(0, Number(section.seconds) || 0),
+  })),
 })
 
 export function machineOf(agent = ''): Pick<Visit, 'device' | 'os'> {

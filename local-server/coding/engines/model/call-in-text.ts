@@ -1,6 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { isRecord, parseRecord } from '../../../../shared/json'
-import { recordIn, text } from '../../../../node/http/calls'
+import { asRecord, asText, isRecord, parseJson, parseRecord } from '../../../../shared/json'
 import type { ModelCall } from '../../../models/model'
 import { TOOLS } from './tools'
 
@@ -22,8 +21,8 @@ function unwrapped(answer: string): string {
 export function callInText(answer: string): ModelCall | null {
   const written = parseRecord(unwrapped(answer))
   const call = isRecord(written?.function) ? written.function : written
-  const name = text(call?.name)
+  const name = asText(call?.name)
   if (!call || !TOOLS.some((tool) => tool.name === name)) return null
   const args = call.arguments ?? call.parameters
-  return { id: randomUUID(), name, args: isRecord(args) ? args : recordIn(text(args)) }
+  return { id: randomUUID(), name, args: isRecord(args) ? args : asRecord(parseJson(asText(args))) }
 }

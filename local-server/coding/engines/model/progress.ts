@@ -1,7 +1,7 @@
+import { trimmed } from '../../../../shared/json'
 import type { ModelCall } from '../../../models/model'
 import { watchSteps } from '../../../models/repeats'
 import type { Progress } from '../../../models/repeats'
-import { text } from '../../../../node/http/calls'
 import type { Done } from '../../../workbench/tools/done'
 
 const IS_TEST = /\b(test|tests|spec|check|pytest|vitest|jest|mocha)\b/
@@ -19,7 +19,7 @@ export function openProgress(tests: readonly string[]) {
       // Times and counts differ from run to run.
       const step = JSON.stringify([name, args, told.replaceAll(/\d+(\.\d+)?/g, '0')])
       const seen = steps(step)
-      const command = text(args.command).trim()
+      const command = trimmed(args.command)
       if (name === 'edit' && ok) {
         steps = watchSteps(1)
         isUnchecked = tests.length > 0

@@ -1,5 +1,4 @@
-import type { JsonRecord } from '../../../../shared/json'
-import { text, texts } from '../../../../node/http/calls'
+import { asText, type JsonRecord, textsOf } from '../../../../shared/json'
 import type { ModelTool } from '../../../models/model'
 import type { Bench } from '../../../workbench/tools/bench'
 import type { Done } from '../../../workbench/tools/done'
@@ -19,7 +18,7 @@ const schema = (properties: JsonRecord, required: readonly string[]) => ({
   required,
 })
 
-const path = ({ path: given }: JsonRecord) => text(given) || '.'
+const path = ({ path: given }: JsonRecord) => asText(given) || '.'
 
 const missing = (name: string): Done => ({
   ok: false,
@@ -39,7 +38,7 @@ export const TOOLS: readonly CodingTool[] = [
     description: 'Finds a text in the files. Answers path, line number and line.',
     parameters: schema({ text: TEXT, path: TEXT }, ['text']),
     isLook: true,
-    use: (bench, args) => bench.search(text(args.text), path(args)),
+    use: (bench, args) => bench.search(asText(args.text), path(args)),
   },
   {
     name: 'read',
@@ -47,9 +46,9 @@ export const TOOLS: readonly CodingTool[] = [
     parameters: schema({ path: TEXT, from: { type: 'integer' } }, ['path']),
     isLook: true,
     use: async (bench, args) =>
-      text(args.path) === ''
+      asText(args.path) === ''
         ? missing('path')
-        : bench.read(text(args.path), Number(args.from) || 1),
+        : bench.read(asText(args.path), Number(args.from) || 1),
   },
   {
     name: 'edit',
@@ -58,9 +57,9 @@ export const TOOLS: readonly CodingTool[] = [
     parameters: schema({ path: TEXT, old: TEXT, new: TEXT }, ['path', 'old', 'new']),
     isLook: false,
     use: async (bench, args) =>
-      text(args.path) === '' || typeof args.new !== 'string'
-        ? missing(text(args.path) === '' ? 'path' : 'new')
-        : bench.edit(text(args.path), text(args.old), args.new),
+      asText(args.path) === '' || typeof args.new !== 'string'
+        ? missing(asText(args.path) === '' ? 'path' : 'new')
+        : bench.edit(asText(args.path), asText(args.old), args.new),
   },
   {
     name: 'run',
@@ -68,7 +67,7 @@ export const TOOLS: readonly CodingTool[] = [
       'Runs a shell command in the project, such as its tests. It has two minutes and no keyboard.',
     parameters: schema({ command: TEXT }, ['command']),
     isLook: false,
-    use: (bench, args) => bench.run(text(args.command)),
+    use: (bench, args) => bench.run(asText(args.command)),
   },
   {
     name: 'ask',
@@ -77,7 +76,7 @@ export const TOOLS: readonly CodingTool[] = [
     parameters: schema({ question: TEXT, options: { type: 'array', items: TEXT } }, ['question']),
     isLook: true,
     use: async (_, args, turn) =>
-      text(args.question) === '' ? missing('question') : askPerson(turn, args),
+      asText(args.question) === '' ? missing('question') : askPerson(turn, args),
   },
 ]
 
@@ -86,8 +85,8 @@ async function askPerson(turn: Turn, { question, options }: JsonRecord): Promise
     {
       id: 'answer',
       header: 'Question',
-      question: text(question),
-      options: texts(options).map((label) => ({ label })),
+      question: asText(question),
+      options: textsOf(options).map((label) => ({ label })),
       isOther: true,
       isSecret: false,
     },

@@ -1,8 +1,8 @@
 import type { AccessMode, PostResult } from '../../../../shared/ipc-records'
-import { isRecord, type JsonRecord } from '../../../../shared/json'
+import { asRecord, isRecord, type JsonRecord, recordsOf, textOf } from '../../../../shared/json'
 import { host, unlessAborted } from '../../../platform/host'
 import { isOrgMode } from '../../lib/feature-flags'
-import { recordsOf, shaped, textOf, type Shaped } from '../../lib/records'
+import { shaped, type Shaped } from '../../lib/records'
 import {
   apiJson,
   apiRecord,
@@ -151,7 +151,7 @@ export async function fetchNotionPage(
 ): Promise<{ readonly text: string; readonly truncated: boolean }> {
   const ask = () => host.notionFetchPage(name, page)
   const answer = await callBridgeFirst('/connectors/notion/fetch', { name, page }, ask, options)
-  const { text, truncated } = isRecord(answer) ? answer : {}
+  const { text, truncated } = asRecord(answer)
   return { text: textOf(text), truncated: truncated === true }
 }
 

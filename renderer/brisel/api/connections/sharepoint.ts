@@ -1,5 +1,4 @@
-import type { JsonRecord } from '../../../../shared/json'
-import { recordsOf, textOf } from '../../lib/records'
+import { asList, type JsonRecord, recordsOf, textOf } from '../../../../shared/json'
 import { readConnection, type SavedConnection } from './connectors'
 import { ApiError, apiRecord, route, sending, withQuery, type ApiRequest } from '../core'
 
@@ -92,5 +91,5 @@ export async function importSharePointFiles(
   const body = { connection, site, drive_id: driveId, folder, item_ids: itemIds }
   const path = route`/projects/${projectName}/files/import/sharepoint`
   const { imported, skipped } = await sharePointRequest(path, sending('POST', body))
-  return { imported: Array.isArray(imported) ? imported : [], skipped: recordsOf(skipped) }
+  return { imported: asList(imported), skipped: recordsOf(skipped) }
 }

@@ -1,6 +1,6 @@
-import type { JsonRecord } from '../../../../shared/json'
+import { type JsonRecord, textOf } from '../../../../shared/json'
 import { serverUiLocale, sharedTranslator } from '../../../lib/i18n'
-import { shaped, textOf, type Shaped } from '../../lib/records'
+import { shaped, type Shaped } from '../../lib/records'
 import { BASE, apiJson, apiRecord, authFetch, route, sending, toApiError, withQuery } from '../core'
 import {
   failed,

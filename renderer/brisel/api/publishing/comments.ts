@@ -1,5 +1,5 @@
-import { isRecord, type JsonRecord } from '../../../../shared/json'
-import { identified, shaped, textOf, type Identified, type Shaped } from '../../lib/records'
+import { isRecord, type JsonRecord, textOf } from '../../../../shared/json'
+import { identified, shaped, type Identified, type Shaped } from '../../lib/records'
 import { readSseEvents } from '../../lib/turn/sse-frames'
 import {
   BASE,

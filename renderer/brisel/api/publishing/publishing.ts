@@ -1,8 +1,8 @@
-import { isRecord, type JsonRecord } from '../../../../shared/json'
+import { asRecord, type JsonRecord, recordsOf, textOf } from '../../../../shared/json'
 import type { ConnectionRef, PostResult } from '../../../../shared/ipc-records'
 import { host } from '../../../platform/host'
 import type { ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
-import { recordsOf, shaped, textOf, type Shaped } from '../../lib/records'
+import { shaped, type Shaped } from '../../lib/records'
 import { apiJson, apiRecord, route, sending, toApiError, whenRefused, withQuery } from '../core'
 
 /** The path by which publishing knows an artifact. */
@@ -59,7 +59,7 @@ async function postPublishRequest(
     throw Object.assign(new Error(answer.reason), { code: 'publish_shell_too_old' })
   }
   const { data } = await unwrapBridgeResult(answer, to)
-  return isRecord(data) ? data : {}
+  return asRecord(data)
 }
 
 /** What the main process was told for the page, or the error of a refusal as if asked from here. */

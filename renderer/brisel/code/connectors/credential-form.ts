@@ -1,8 +1,8 @@
 /** Keys and tokens: the way in where no sign-in in the browser can be had. */
+import { recordsOf } from '../../../../shared/json'
 import { sharedTranslator } from '../../../lib/i18n'
 import { fetchConnector } from '../../api/connections/connectors'
 import { type DataVaultForm, readForm } from '../../lib/data-vault/form'
-import { recordsOf } from '../../lib/records'
 import { providerLabel, type WorkProvider } from '../links/work-links'
 
 /** An account that somebody signs in to. */

@@ -1,4 +1,5 @@
 /** Why a run failed, where the person can do something about it. */
+import { asText } from '../../../../shared/json'
 import { brandProductName } from '../../../lib/product-name'
 import { inPageLanguage, sharedTranslator, type Translate } from '../../../lib/i18n'
 import type { CodingEvent } from '../../api/coding/records/events'
@@ -127,7 +128,7 @@ export function composerFailureNotice(facts: NoticeFacts): ComposerNotice | null
   const row = COMPOSER_NOTICES.get(data['code'])
   if (!row) return null
   const t = sharedTranslator('code')
-  const blocked = typeof data['budget_model'] === 'string' ? data['budget_model'] : ''
+  const blocked = asText(data['budget_model'])
   const words = {
     model: session.model ? modelLabel(session.model) : t('composerNotices.thisModel'),
     scope: budgetScopeKind(data['budget_scope']),

@@ -1,3 +1,4 @@
+import { textOf } from '../../../../shared/json'
 import { useEffect, useEffectEvent, useState } from 'react'
 import type { PreviewType } from '../../../../shared/document-preview'
 import { sharedTranslator } from '../../../lib/i18n'
@@ -15,7 +16,6 @@ import {
 import { csvPreview, csvTruncationNote } from '../../lib/artifacts/csv'
 import { isOrgMode } from '../../lib/feature-flags'
 import { previewLoadErrorText } from '../../lib/artifacts/load-errors'
-import { textOf } from '../../lib/records'
 import { canPreviewDocument, documentPreviewType } from '../document-preview/preview-type'
 import {
   hostedPageSource,

@@ -2,6 +2,7 @@
  * Where a hosted page gets a page of the agent from: the server wants a person's token with each
  * request, which no frame may have.
  */
+import { textOf } from '../../../../shared/json'
 import { diagnostic } from '../../../../shared/diagnostics'
 import { DRAFT_LINK_ORIGINS } from '../../../../shared/web-page/policy'
 import { sharedTranslator } from '../../../lib/i18n'
@@ -13,7 +14,6 @@ import { hasDraft, isHtmlArtifact, type ArtifactRecord } from '../../lib/artifac
 import { previewLoadErrorText } from '../../lib/artifacts/load-errors'
 import { putFirstInHead } from '../../lib/artifacts/page-blocks'
 import { isDraftLinksEnabled, setDraftLinksEnabled } from '../../lib/feature-flags'
-import { textOf } from '../../lib/records'
 import { inlineDraftAssets } from '../../state/artifacts/inline-draft'
 import { openViewerSession } from '../../state/artifacts/viewer-session'
 import { fetchAuthResource } from '../../state/auth-files'

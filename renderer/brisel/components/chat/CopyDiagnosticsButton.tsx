@@ -1,8 +1,8 @@
+import { textOf } from '../../../../shared/json'
 import { useRef } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { host } from '../../../platform/host'
 import type { Health } from '../../api/core'
-import { textOf } from '../../lib/records'
 import { useCopy } from '../common/use-copy'
 import { diagnosticsText, versionDiagnosticsRows } from './diagnostics'
 

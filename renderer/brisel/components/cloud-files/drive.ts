@@ -1,11 +1,11 @@
 /** Files of Google Drive, for a message or for a project. */
+import { textOf } from '../../../../shared/json'
 import { host } from '../../../platform/host'
 import {
   fetchSavedConnection,
   type PickedFile,
   type SavedConnection,
 } from '../../api/connections/connectors'
-import { textOf } from '../../lib/records'
 import { timeOf } from '../../lib/relative-time'
 import { GOOGLE_DRIVE } from '../../state/connections/picked-files'
 import { openDialog } from '../../state/dialogs'

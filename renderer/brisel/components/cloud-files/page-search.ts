@@ -1,8 +1,8 @@
+import { textOf } from '../../../../shared/json'
 import { useEffect, useState } from 'react'
 import { sharedTranslator } from '../../../lib/i18n'
 import { messageOf } from '../../../lib/message-of'
 import { type SavedConnection, searchNotionPages } from '../../api/connections/connectors'
-import { textOf } from '../../lib/records'
 
 export interface FoundPage {
   readonly id: string

@@ -1,12 +1,10 @@
 /** Keeps the comments that stand in a shown page in step with the list. */
 import { endAll } from '../../../lib/end-all'
-import type { JsonRecord } from '../../../../shared/json'
-import { isRecord } from '../../../../shared/json'
+import { asRecord, type JsonRecord, textOf } from '../../../../shared/json'
 import { sharedTranslator } from '../../../lib/i18n'
 import { createStore, type Store } from '../../../lib/store'
 import { imagesFromPage, threadImageRefs } from '../../lib/comments/images'
 import type { Said, Thread } from '../../lib/comments/thread'
-import { textOf } from '../../lib/records'
 import type { CommentPictures } from '../../state/comments/images'
 import type { CommentThreads } from '../../state/comments/threads'
 import type { CommentedPagePort } from '../artifact/page-port'
@@ -107,7 +105,7 @@ export function createPageComments(bridged: Bridged): PageComments {
         if (message['active'] === true) wantsPlacing = false
         return
       case 'anchor-states':
-        if (isShown) anchorStates.set(isRecord(message['states']) ? message['states'] : {})
+        if (isShown) anchorStates.set(asRecord(message['states']))
         return
       case 'create':
         return void tellWhenSent(bridged.create(textOf(message['selector']) || null, text, images))

@@ -1,3 +1,4 @@
+import { textOf } from '../../../../shared/json'
 import { memo, useCallback, useEffect, useEffectEvent, useMemo, useRef, useState } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { useStore } from '../../../lib/store'
@@ -10,7 +11,6 @@ import {
 } from '../../lib/models/efforts'
 import { MODEL_ROUTER_ID } from '../../lib/models/model-names'
 import type { ModelOption } from '../../lib/models/model-options'
-import { textOf } from '../../lib/records'
 import { connectedModel, useOfferedModels } from '../../state/data/models'
 import { hostedModels } from '../../state/data/missing-models'
 import { refreshModels, settings, settingsLoaded } from '../../state/data/settings'

@@ -1,7 +1,7 @@
+import { textOf } from '../../../../shared/json'
 import { useState } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { displayLocale } from '../../lib/dates/display-locale'
-import { textOf } from '../../lib/records'
 import { timeOf } from '../../lib/relative-time'
 import type { PublishController } from '../../state/publishing/controller'
 import type { PublishState } from '../../state/publishing/publication'

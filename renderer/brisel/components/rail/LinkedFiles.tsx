@@ -1,10 +1,10 @@
+import { textOf } from '../../../../shared/json'
 import { readable } from '../../../lib/message-of'
 import { diagnostic } from '../../../../shared/diagnostics'
 import { useTexts } from '../../../lib/i18n'
 import { openAddress } from '../../../lib/open-address'
 import type { MenuEntry } from '../../../ui'
 import { useOrgMode } from '../../lib/feature-flags'
-import { textOf } from '../../lib/records'
 import {
   GOOGLE_DRIVE,
   NOTION,

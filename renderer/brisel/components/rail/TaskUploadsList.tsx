@@ -1,3 +1,4 @@
+import { textOf } from '../../../../shared/json'
 import { useState } from 'react'
 import { diagnostic } from '../../../../shared/diagnostics'
 import { useTexts } from '../../../lib/i18n'
@@ -12,7 +13,6 @@ import {
   uploadAttachments,
   type StoredAttachment,
 } from '../../api/attachments'
-import { textOf } from '../../lib/records'
 import { timeOf } from '../../lib/relative-time'
 import { openServerFile } from '../../state/actions/files'
 import { confirm } from '../../state/dialogs'

@@ -1,7 +1,7 @@
 /** A turn in a few lines: it thought, it worked, it wrapped up, and what it made on the way. */
+import { textOf } from '../../../../shared/json'
 import type { PlainTextKey } from '../../../lib/i18n'
 import { sharedTranslator } from '../../../lib/i18n'
-import { textOf } from '../../lib/records'
 import type { ArtifactStep, TurnStep } from '../../lib/turn/types'
 import { formatStepDuration } from '../scratchpad/durations'
 import { isArtifactStep } from '../chat/artifact/artifact-steps'

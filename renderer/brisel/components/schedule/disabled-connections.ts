@@ -1,6 +1,5 @@
 /** Which connections the runs of a schedule may not use. */
-import type { JsonRecord } from '../../../../shared/json'
-import { recordsOf, textOf } from '../../lib/records'
+import { type JsonRecord, recordsOf, textOf } from '../../../../shared/json'
 import { connectionKey } from '../../lib/disabled-connections'
 
 /** As the server keeps it. */

@@ -1,7 +1,6 @@
 /** What a turn's pieces of code and tool calls did, as the scratchpad shows them. */
-import { isRecord, isText, parseJson, type JsonRecord } from '../../../../shared/json'
+import { asRecord, isText, type JsonRecord, parseJson, textOf } from '../../../../shared/json'
 import { sharedTranslator } from '../../../lib/i18n'
-import { textOf } from '../../lib/records'
 import type { ScriptStep, ToolStep, TurnStep } from '../../lib/turn/types'
 
 /** A piece of code that the agent ran, or a tool that it called. */
@@ -62,7 +61,7 @@ const indented = (value: unknown): string => JSON.stringify(value, null, 2)
 
 export function showCell(cell: Cell): ShownCell {
   const data = cell.data ?? {}
-  const result = isRecord(cell.result) ? cell.result : {}
+  const result = asRecord(cell.result)
   const { text, language } = outputOf(cell, result)
   return {
     isToolCall: isToolCall(cell),
@@ -90,7 +89,7 @@ function argumentsOf(data: JsonRecord): string {
 }
 
 function codeOf(data: JsonRecord, result: JsonRecord): string {
-  const input = isRecord(result['input']) ? result['input'] : {}
+  const input = asRecord(result['input'])
   return textOf(data['code']) || textOf(result['code']) || textOf(input['code'])
 }
 

@@ -1,7 +1,7 @@
+import { textOf } from '../../../../shared/json'
 import { useTexts } from '../../../lib/i18n'
 import { Button, Callout, ModalBody, ModalFooter } from '../../../ui'
 import type { importSharePointFiles } from '../../api/connections/sharepoint'
-import { textOf } from '../../lib/records'
 import { takeFocus } from '../custom-mcp/take-focus'
 import './sharepoint.css'
 

@@ -1,9 +1,9 @@
 /** The folders of a library, of which each is loaded when it is first opened. */
+import { textOf } from '../../../../shared/json'
 import { sharedTranslator } from '../../../lib/i18n'
 import { messageOf } from '../../../lib/message-of'
 import { createStore } from '../../../lib/store'
 import { listSharePointChildren } from '../../api/connections/sharepoint'
-import { textOf } from '../../lib/records'
 
 export interface TreeItem {
   readonly id: string

@@ -1,10 +1,10 @@
+import { textOf } from '../../../../shared/json'
 import { useEffect, useState } from 'react'
 import { type PlainTextKey, useTexts } from '../../../lib/i18n'
 import { messageOf } from '../../../lib/message-of'
 import { onAnswer } from '../../../lib/on-answer'
 import { fetchSavedConnection, type SavedConnection } from '../../api/connections/connectors'
 import { listSharePointLibraries } from '../../api/connections/sharepoint'
-import { textOf } from '../../lib/records'
 
 interface Choice {
   readonly value: string

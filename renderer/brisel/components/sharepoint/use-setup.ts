@@ -1,3 +1,4 @@
+import { recordsOf, textOf } from '../../../../shared/json'
 import { useEffect, useState } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { messageOf } from '../../../lib/message-of'
@@ -12,7 +13,6 @@ import {
   editSharePointConnection,
 } from '../../api/connections/sharepoint'
 import { CONNECTIONS_VAULT_KEEP } from '../../api/connections/vault'
-import { recordsOf, textOf } from '../../lib/records'
 import { connectionsChanged } from '../../state/data/connections'
 
 const ENGINE = 'sharepoint'

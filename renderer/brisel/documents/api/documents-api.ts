@@ -1,10 +1,16 @@
-import { isRecord, parseJson, type JsonRecord } from '../../../../shared/json'
+import {
+  asRecord,
+  isRecord,
+  type JsonRecord,
+  parseJson,
+  recordsOf,
+  textOf,
+} from '../../../../shared/json'
 import type { DocRecord } from '../../../../shared/documents/document'
 import type { DocOp } from '../../../../shared/documents/operations/operation'
 import { sharedTranslator } from '../../../lib/i18n'
 import { ApiError, BASE, authFetch, refusalStatus, route } from '../../api'
 import { followEventStream, type StreamHandlers } from '../../api/event-stream'
-import { recordsOf, textOf } from '../../lib/records'
 import { documentOf, forgetAside, readAside } from './aside/read-aside'
 
 /** The answer to a batch is waited for so long. */
@@ -59,7 +65,7 @@ async function ask(path: string, request: RequestInit = {}): Promise<Response> {
 
 export async function docsJson(path: string, request?: RequestInit): Promise<JsonRecord> {
   const answer: unknown = await (await ask(path, request)).json()
-  return isRecord(answer) ? answer : {}
+  return asRecord(answer)
 }
 
 /** An answer with the whole document, which can be a long one. */

@@ -1,7 +1,6 @@
-import { isRecord, parseJson } from '../../../../shared/json'
+import { isRecord, parseJson, textOf } from '../../../../shared/json'
 import { sharedTranslator } from '../../../lib/i18n'
 import { ApiError, BASE, authFetch, route } from '../../api'
-import { textOf } from '../../lib/records'
 import { filenameFromContentDisposition, saveBlobAs } from '../../state/auth-files'
 import { docPath } from './documents-api'
 

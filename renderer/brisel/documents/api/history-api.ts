@@ -1,7 +1,6 @@
 import type { DocRecord } from '../../../../shared/documents/document'
-import { isRecord, type JsonRecord } from '../../../../shared/json'
+import { asRecord, isRecord, type JsonRecord, recordsOf, textOf } from '../../../../shared/json'
 import { route } from '../../api'
-import { recordsOf, textOf } from '../../lib/records'
 import { docPath, docsJson, documentIn } from './documents-api'
 
 /** A state of the document that was kept. */
@@ -38,7 +37,7 @@ function versionOf(entry: JsonRecord): DocVersion {
 export async function fetchDocHistory(project: string | null, id: string): Promise<DocVersions> {
   const { current, versions } = await docsJson(`${docPath(project, id)}/history`)
   return {
-    current: versionOf(isRecord(current) ? current : {}),
+    current: versionOf(asRecord(current)),
     versions: recordsOf(versions).map(versionOf),
   }
 }

@@ -1,9 +1,8 @@
-import type { JsonRecord } from '../../../../shared/json'
+import { type JsonRecord, textOf } from '../../../../shared/json'
 import { useTexts } from '../../../lib/i18n'
 import { messageOf, readable } from '../../../lib/message-of'
 import { host } from '../../../platform/host'
 import { IconButton } from '../../../ui'
-import { textOf } from '../../lib/records'
 import type { DocNotices } from './notices'
 
 interface OpenOutsideProps {

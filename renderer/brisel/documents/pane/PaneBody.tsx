@@ -1,7 +1,7 @@
+import { textOf } from '../../../../shared/json'
 import { useId, useState, type ReactNode, type RefObject } from 'react'
 import type { DocRecord, DocTab } from '../../../../shared/documents/document'
 import { cx } from '../../../ui'
-import { textOf } from '../../lib/records'
 import { useDraftImageLoader } from '../blocks/draft-images'
 import { DocImageLoaderContext } from '../blocks/image-loader'
 import { DocBody } from '../body/DocBody'

@@ -1,10 +1,9 @@
 import { useEffect, useMemo, useSyncExternalStore } from 'react'
-import type { JsonRecord } from '../../../../shared/json'
+import { type JsonRecord, textOf } from '../../../../shared/json'
 import { lastPart } from '../../../lib/last-part'
 import { createStore, type Store } from '../../../lib/store'
 import { readArtifact, type ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
 import { useOrgMode } from '../../lib/feature-flags'
-import { textOf } from '../../lib/records'
 import { createPublishController, type PublishController } from '../../state/publishing/controller'
 import { createPublishStats, type StatsController } from '../../state/publishing/stats'
 

@@ -1,4 +1,4 @@
-import { isRecord, type JsonRecord } from '../../../../shared/json'
+import { asRecord } from '../../../../shared/json'
 
 const ACTIVE_MS = 4000
 const FLASH_MS = 1800
@@ -29,7 +29,7 @@ export function createAgentSigns(show: (signs: Partial<AgentSigns>) => void) {
     note(touched: unknown): void {
       clearTimeout(calm)
       calm = setTimeout(() => show({ agentActive: false }), ACTIVE_MS)
-      const ids = Object.values(isRecord(touched) ? touched : ({} as JsonRecord)).flat()
+      const ids = Object.values(asRecord(touched)).flat()
       const now = Date.now()
       const fresh = ids.flatMap((id) => (typeof id === 'string' ? [[id, now] as const] : []))
       flash = new Map([...flash, ...fresh])

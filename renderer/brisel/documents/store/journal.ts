@@ -1,4 +1,4 @@
-import { isRecord } from '../../../../shared/json'
+import { asList, isRecord, recordsOf } from '../../../../shared/json'
 import { pageRecords } from '../../../lib/drafts/page-records'
 import type { Batch, Step } from './batch'
 
@@ -17,8 +17,8 @@ const PREFIX = 'brisel.unsavedDocEdits'
 const isStep = (value: unknown): value is Step => isRecord(value) && isRecord(value['op'])
 
 const readBatches = (value: unknown): readonly UnsavedBatch[] =>
-  (Array.isArray(value) ? value : []).filter(isRecord).map(({ steps, tab }) => ({
-    steps: Array.isArray(steps) ? steps.filter(isStep) : [],
+  recordsOf(value).map(({ steps, tab }) => ({
+    steps: asList(steps).filter(isStep),
     tab: typeof tab === 'string' ? tab : null,
   }))
 

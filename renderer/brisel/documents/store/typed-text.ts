@@ -1,3 +1,4 @@
+import { asText } from '../../../../shared/json'
 import { cellText } from '../../../../shared/documents/cells'
 import {
   findTab,
@@ -29,7 +30,7 @@ function readField(block: DocBlock | null, field: BlockField): string | undefine
   // Marks that are only written in another way are no change to merge with.
   if (field === 'text') return isTextBlock(block) ? rewriteInline(block.text) : undefined
   const text: unknown = Reflect.get(block, field)
-  return typeof text === 'string' ? text : ''
+  return asText(text)
 }
 
 function textInBlock(op: DocOpOf<'update'>, batchTab?: string | null): TypedText | null {

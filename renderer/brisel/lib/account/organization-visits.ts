@@ -1,5 +1,5 @@
 /** Where somebody works from one visit to the next: in which organisation they begin, and why it changed. */
-import { isRecord } from '../../../../shared/json'
+import { asRecord } from '../../../../shared/json'
 import type { QuorlOrg } from '../../../../shared/hosted/quorl-orgs'
 import { readStored, readStoredJson, removeStored, writeStored } from '../../../lib/storage'
 
@@ -70,14 +70,14 @@ export function detectOrganizationChange(
 ): OrganizationChange | null {
   const seenKey = `vekko.lastSeenOrg:${subject}`
   const stored = readStoredJson(seenKey)
-  const seen = isRecord(stored) ? stored : {}
+  const seen = asRecord(stored)
   if (seen['id'] !== id || seen['personal'] !== isPersonal) {
     writeStored(seenKey, JSON.stringify({ id, personal: isPersonal }))
   }
   if (!seen['id'] || seen['id'] === id) return null
   const intent = readStoredJson(intentKey(subject))
   removeStored(intentKey(subject))
-  const { to, cause, at } = isRecord(intent) ? intent : {}
+  const { to, cause, at } = asRecord(intent)
   const isMeant = to === id && now - Number(at) <= INTENT_LIFE_MS && typeof cause === 'string'
   return {
     fromKind: kindOf(seen['personal']),

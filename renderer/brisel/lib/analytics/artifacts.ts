@@ -1,3 +1,4 @@
+import { flagOrNull } from '../../../../shared/json'
 import { send } from './capture'
 
 export const trackDataSourceConnected = (sourceType?: string | null): void =>
@@ -39,8 +40,6 @@ const about = ({ artifactId, artifactType, entry, reportId }: SharedArtifact) =>
   entry: entry || 'other',
   report_id: reportId ?? '',
 })
-
-const flagOrNull = (value: unknown): boolean | null => (typeof value === 'boolean' ? value : null)
 
 export const trackArtifactShareOpened = ({
   isShared,

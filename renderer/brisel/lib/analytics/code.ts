@@ -1,4 +1,4 @@
-import { isRecord, isText, type JsonRecord } from '../../../../shared/json'
+import { asRecord, isText, type JsonRecord } from '../../../../shared/json'
 import { firstInPage, send } from './capture'
 
 export function trackCodeViewOpened(): void {
@@ -35,7 +35,7 @@ export function trackCodeTaskStartFailed(
   request: JsonRecord | null | undefined,
   error: unknown,
 ): void {
-  const { code, status } = isRecord(error) ? error : {}
+  const { code, status } = asRecord(error)
   send('code_task_start_failed', {
     origin: origin || 'new',
     ...(request?.engine_id ? { engine_id: request.engine_id } : {}),

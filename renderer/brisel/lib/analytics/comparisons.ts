@@ -1,6 +1,5 @@
 /** Two models answer the same question side by side. */
-import type { JsonRecord } from '../../../../shared/json'
-import { recordsOf } from '../records'
+import { type JsonRecord, recordsOf } from '../../../../shared/json'
 import { firstInPage, send } from './capture'
 
 export type ComparisonSide = 'a' | 'b'

@@ -1,7 +1,7 @@
 /** The desktop's start and its updates. A web page has neither. */
 import { BUILD_APP_VERSION } from '../../../../shared/build-channel.gen'
 import type { ShellUpdateSnapshot, UpdateJournalEntry } from '../../../../shared/ipc-records'
-import { isRecord, textOrNull } from '../../../../shared/json'
+import { asList, isRecord, textOrNull } from '../../../../shared/json'
 import { BASE, fetchFromServer } from '../../../lib/local-server'
 import { readStoredJson, writeStored } from '../../../lib/storage'
 import { host } from '../../../platform/host'
@@ -73,7 +73,7 @@ const MILESTONES_KEY = 'brisel_shell_update_milestones_sent'
 function claimMilestone(...parts: readonly (string | undefined)[]): boolean {
   const milestone = parts.map((part) => part ?? '').join('|')
   const stored = readStoredJson(MILESTONES_KEY, 'sessionStorage')
-  const sent: readonly unknown[] = Array.isArray(stored) ? stored : []
+  const sent = asList(stored)
   if (sent.includes(milestone)) return false
   writeStored(MILESTONES_KEY, JSON.stringify([...sent, milestone]), 'sessionStorage')
   return true

@@ -1,6 +1,6 @@
-import type { JsonRecord } from '../../../../shared/json'
+import { type JsonRecord, textOf } from '../../../../shared/json'
 import { plainName } from '../../../../shared/plain-name'
-import { shaped, textOf, type Shaped } from '../records'
+import { shaped, type Shaped } from '../records'
 
 const ARTIFACT = {
   id: 'text',

@@ -1,6 +1,5 @@
-import { isRecord, type JsonRecord } from '../../../../shared/json'
+import { asRecord, isRecord, type JsonRecord, recordsOf, textOf } from '../../../../shared/json'
 import { sharedTranslator, type Translate } from '../../../lib/i18n'
-import { recordsOf, textOf } from '../records'
 import { otherActorText } from '../shared-items'
 import { parseTime } from '../turn/parse-time'
 import { parseWebUrl } from '../web-url'
@@ -199,7 +198,7 @@ const readShares = (answer: unknown): readonly (JsonRecord & { readonly shareId:
 export const normalizeSharedLiveApps = (answer: unknown): readonly SharedLiveApp[] =>
   readShares(answer).map((app) => {
     const slug = textOf(app['slug'])
-    const copy = isRecord(app['yourCopy']) ? app['yourCopy'] : {}
+    const copy = asRecord(app['yourCopy'])
     const copySlug = textOf(copy['slug'])
     return {
       shareId: app.shareId,

@@ -1,7 +1,6 @@
 /** What goes wrong in a page that the agent made, as the page itself reports it. */
-import type { JsonRecord } from '../../../../shared/json'
+import { type JsonRecord, textOf } from '../../../../shared/json'
 import { sharedTranslator, type PlainTextKey } from '../../../lib/i18n'
-import { textOf } from '../records'
 
 type ProblemType = 'error' | 'rejection' | 'console' | 'http' | 'resource' | 'csp'
 

@@ -1,6 +1,5 @@
 /** The message by which the agent is asked to change an artifact for a comment. */
-import { isRecord, parseJson } from '../../../../shared/json'
-import { textOf } from '../records'
+import { asRecord, isRecord, parseJson, textOf } from '../../../../shared/json'
 
 export interface RepairRequest {
   readonly artifactId: string
@@ -24,7 +23,7 @@ function threadOf(text: string): RepairRequest['thread'] {
   const comments = start === -1 ? null : parseJson(text.slice(start, text.lastIndexOf(']') + 1))
   if (!Array.isArray(comments)) return []
   return comments.filter(isRecord).flatMap(({ author, text: said }) => {
-    const { email, name } = isRecord(author) ? author : {}
+    const { email, name } = asRecord(author)
     const words = textOf(said).trim()
     return words ? { author: textOf(email) || textOf(name), text: words } : []
   })

@@ -1,4 +1,4 @@
-import { isRecord } from '../../../../shared/json'
+import { asList, isRecord, textOf } from '../../../../shared/json'
 import {
   clip,
   ID_STEP,
@@ -9,7 +9,6 @@ import {
   type ViewInput,
   type ViewRecord,
 } from '../../../../shared/preview-view'
-import { textOf } from '../records'
 
 function isPath(value: unknown): value is string {
   if (typeof value !== 'string' || value === '' || value.length > LIMITS.path) return false
@@ -34,7 +33,7 @@ function readInput(value: unknown): ViewInput | null {
 /** What a page says of its reader's place, as far as it keeps to the rules. Null where it doesn't. */
 export function parseViewRecord(message: unknown): ViewRecord | null {
   if (!isRecord(message) || message['type'] !== 'view') return null
-  const told = Array.isArray(message['inputs']) ? (message['inputs'] as readonly unknown[]) : []
+  const told = asList(message['inputs'])
   const overflow = message['overflow'] === true || told.length > LIMITS.inputs
   const inputs = overflow ? [] : told.map(readInput)
   // Half of the way leads somewhere else.

@@ -1,5 +1,5 @@
 /** The order of coding tasks, what finds them, and which have ended unseen. */
-import { isRecord } from '../../../../shared/json'
+import { asRecord, isRecord } from '../../../../shared/json'
 import { sharedTranslator } from '../../../lib/i18n'
 import { readStoredJson, writeStored } from '../../../lib/storage'
 import { describeCodeTaskStatus, type CodeTask } from './status'
@@ -14,7 +14,7 @@ export interface CodeTaskNavigation {
 
 export function readCodeTaskNavigation(): CodeTaskNavigation {
   const stored = readStoredJson(NAVIGATION_KEY)
-  const { organization, sortOrder } = isRecord(stored) ? stored : {}
+  const { organization, sortOrder } = asRecord(stored)
   return {
     organization: organization === 'project' ? 'project' : 'list',
     sortOrder: sortOrder === 'updated' ? 'updated' : 'priority',

@@ -1,7 +1,6 @@
 /** How a discussion is put to the agent in words. */
-import { isRecord, parseJson } from '../../../../shared/json'
+import { isRecord, parseJson, textOf } from '../../../../shared/json'
 import { sharedTranslator } from '../../../lib/i18n'
-import { textOf } from '../records'
 import { splitCommentImages } from './images'
 import type { Thread } from './thread'
 

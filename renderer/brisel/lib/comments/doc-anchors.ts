@@ -1,7 +1,6 @@
 /** The places of a document that people comment on, as a comment's selector names them. */
 import type { DocRecord } from '../../../../shared/documents/document'
-import { isRecord, parseJson } from '../../../../shared/json'
-import { textOf } from '../records'
+import { isRecord, parseJson, textOf } from '../../../../shared/json'
 import { isOpenThread, type Thread } from './thread'
 
 const LONGEST = 2000

@@ -1,4 +1,5 @@
 /** Pictures travel in the text of a comment, by their names. */
+import { asList } from '../../../../shared/json'
 import type { Thread } from './thread'
 
 export interface CommentImageRef {
@@ -59,7 +60,7 @@ const MOST_IMAGES = 4
 
 /** A page may send anything in the place of pictures. */
 export const imagesFromPage = (images: unknown): readonly File[] =>
-  (Array.isArray(images) ? images : [])
+  asList(images)
     .filter(
       (image): image is Blob =>
         image instanceof Blob &&

@@ -1,6 +1,5 @@
 /** Comments on words of a text. They find their words again when the text around them has changed. */
-import { isRecord, parseJson } from '../../../../shared/json'
-import { textOf } from '../records'
+import { isRecord, parseJson, textOf } from '../../../../shared/json'
 
 const LONGEST_QUOTE = 500
 

@@ -1,7 +1,5 @@
 /** A discussion about a place of an artifact, as the app shows it. */
-import type { JsonRecord } from '../../../../shared/json'
-import { isRecord } from '../../../../shared/json'
-import { recordsOf, textOf } from '../records'
+import { asRecord, isRecord, type JsonRecord, recordsOf, textOf } from '../../../../shared/json'
 import { parseTime } from '../turn/parse-time'
 
 export interface Said {
@@ -28,7 +26,7 @@ const timeIn = (value: unknown): number =>
   typeof value === 'number' ? value * 1000 : (parseTime(textOf(value)) ?? 0)
 
 function readSaid(said: JsonRecord, id: unknown, at: unknown): Said {
-  const author = isRecord(said['author']) ? said['author'] : {}
+  const author = asRecord(said['author'])
   return {
     id: textOf(id),
     text: textOf(said['text']),
@@ -40,7 +38,7 @@ function readSaid(said: JsonRecord, id: unknown, at: unknown): Said {
 }
 
 export function readThread(thread: JsonRecord): Thread {
-  const payload = isRecord(thread['payload']) ? thread['payload'] : {}
+  const payload = asRecord(thread['payload'])
   const { selector } = thread
   return {
     ...readSaid(payload, thread['id'], thread['created_at'] ?? thread['updated_at']),

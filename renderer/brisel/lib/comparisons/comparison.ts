@@ -1,9 +1,9 @@
 /** A comparison: one task that two models were given, each in a conversation of its own. */
-import type { JsonRecord } from '../../../../shared/json'
+import { type JsonRecord, recordsOf, textOf } from '../../../../shared/json'
 import { sharedTranslator } from '../../../lib/i18n'
 import { reasoningLevelLabel } from '../models/efforts'
 import { modelMakerOf } from '../models/model-names'
-import { recordsOf, shaped, textOf, type Shaped } from '../records'
+import { shaped, type Shaped } from '../records'
 
 export type SideLabel = 'a' | 'b'
 export const SIDE_LABELS: readonly SideLabel[] = ['a', 'b']

@@ -1,8 +1,8 @@
 /** What the sides of a comparison took, as it was measured. Nothing is shown that nobody knows. */
-import { isRecord, type JsonRecord } from '../../../../shared/json'
+import { asRecord, type JsonRecord, recordsOf } from '../../../../shared/json'
 import { formatDollars, formatNumber, sharedTranslator } from '../../../lib/i18n'
 import type { ComparisonCost } from '../analytics/comparisons'
-import { recordsOf, shaped, type Shaped } from '../records'
+import { shaped, type Shaped } from '../records'
 import { SIDE_LABELS, type BySide, type SideLabel } from './comparison'
 import { formatDuration, sumTurnDurations, turnDuration, type TurnSummary } from './turns'
 
@@ -28,11 +28,10 @@ const USAGE = {
 export type SideUsage = Shaped<typeof USAGE>
 export type ComparisonUsage = BySide<SideUsage>
 
-export const readSideUsage = (value: unknown): SideUsage =>
-  shaped(isRecord(value) ? value : {}, USAGE)
+export const readSideUsage = (value: unknown): SideUsage => shaped(asRecord(value), USAGE)
 
 export function readComparisonUsage(answer: JsonRecord): ComparisonUsage {
-  const sides = isRecord(answer['sides']) ? answer['sides'] : {}
+  const sides = asRecord(answer['sides'])
   return { a: readSideUsage(sides['a']), b: readSideUsage(sides['b']) }
 }
 

@@ -1,4 +1,4 @@
-import { isRecord, type JsonRecord } from '../../../../shared/json'
+import { isRecord, type JsonRecord, trimmed } from '../../../../shared/json'
 import { sharedTranslator } from '../../../lib/i18n'
 import { type DataVaultForm, type FieldValues, isBlank } from './form'
 
@@ -14,7 +14,7 @@ export function customConnectBody(values: FieldValues, label: string): JsonRecor
   )
   return {
     name: label,
-    address: typeof address === 'string' ? address.trim() : '',
+    address: trimmed(address),
     values: Object.fromEntries(filled),
   }
 }

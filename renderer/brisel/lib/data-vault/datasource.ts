@@ -1,6 +1,5 @@
-import type { JsonRecord } from '../../../../shared/json'
+import { type JsonRecord, textOf } from '../../../../shared/json'
 import { type PlainTextKey, sharedTranslator } from '../../../lib/i18n'
-import { textOf } from '../records'
 import { connectorOf, type DataVaultForm, type FieldValues } from './form'
 
 /** A database that an organisation's server connects to: what is sent, and what comes of it. */

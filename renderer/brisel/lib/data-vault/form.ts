@@ -1,5 +1,5 @@
-import type { JsonRecord } from '../../../../shared/json'
-import { recordsOf, saidOf, shaped, type Shaped, textOf } from '../records'
+import { type JsonRecord, recordsOf, textOf } from '../../../../shared/json'
+import { saidOf, shaped, type Shaped } from '../records'
 
 /**
  * A form through which a person gives access to a service. The agent writes it, the catalogue has one

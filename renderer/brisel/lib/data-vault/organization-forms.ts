@@ -1,7 +1,6 @@
-import { isRecord, type JsonRecord } from '../../../../shared/json'
+import { asList, isRecord, type JsonRecord, recordsOf, textOf } from '../../../../shared/json'
 import { formatList, sharedTranslator } from '../../../lib/i18n'
 import type { toDatasourceConnections } from '../organization-connections'
-import { recordsOf, textOf } from '../records'
 import type { DataVaultFormSpec } from './form'
 
 /** How the catalogue's forms change where an organisation's server keeps the connections. */
@@ -138,7 +137,7 @@ export function toCustomConnectSpec(
 function authSentence(summary: unknown): string {
   if (!isRecord(summary)) return ''
   const { type, names } = summary
-  const given = (Array.isArray(names) ? names : []).map(textOf).filter(Boolean)
+  const given = asList(names).map(textOf).filter(Boolean)
   if (type === 'basic') return texts()('dataVault.customConnect.sentAsBasic')
   if (given.length === 0) return ''
   const list = formatList(given)

@@ -1,4 +1,4 @@
-import { isRecord, type JsonRecord } from '../../../../shared/json'
+import { asRecord, type JsonRecord } from '../../../../shared/json'
 import { type DataVaultForm, type DataVaultMethod, readForm } from './form'
 
 interface KnownService {
@@ -31,7 +31,7 @@ export function ownClientOAuth(
     const { client_id, client_secret, scopes = oauth['scopes'] } = written
     return { ...oauth, client_id, client_secret, scopes }
   }
-  const extra = isRecord(written['extra_auth_params']) ? written['extra_auth_params'] : {}
+  const extra = asRecord(written['extra_auth_params'])
   const harmless = Object.entries(extra).filter(([name]) => !OWN_PARAMETERS.includes(name))
   return { ...written, extra_auth_params: Object.fromEntries(harmless) }
 }

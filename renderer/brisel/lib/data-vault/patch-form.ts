@@ -1,5 +1,4 @@
-import { isRecord, type JsonRecord } from '../../../../shared/json'
-import { recordsOf } from '../records'
+import { isRecord, type JsonRecord, recordsOf } from '../../../../shared/json'
 import type { DataVaultFormSpec } from './form'
 
 /**

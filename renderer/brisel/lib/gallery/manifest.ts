@@ -1,9 +1,18 @@
 /** The examples that the hosted console shows: what the agent made of one message. */
-import { isRecord, isText, parseJson, type JsonRecord } from '../../../../shared/json'
+import {
+  asList,
+  asRecord,
+  asText,
+  isRecord,
+  isText,
+  type JsonRecord,
+  parseJson,
+  recordsOf,
+  textOf,
+} from '../../../../shared/json'
 import { serverUiLocale } from '../../../lib/i18n'
 import { findSampleBySlug } from '../task-modes/samples'
 import type { TaskMode, TaskSample } from '../task-modes/task-modes'
-import { recordsOf, textOf } from '../records'
 
 export type AnswerBlock =
   | { readonly type: 'heading' | 'paragraph'; readonly text: string }
@@ -108,42 +117,39 @@ export function parseGalleryManifest(
   return {
     entries: [...entries.values()],
     sections: sectionsOf(recordsOf(body['sections']), entries),
-    startHere: textsOf(body['startHere']).filter((id) => entries.has(id)),
+    startHere: asList(body['startHere'])
+      .filter(isText)
+      .filter((id) => entries.has(id)),
   }
 }
-
-const textsOf = (value: unknown): readonly string[] =>
-  Array.isArray(value) ? value.filter(isText) : []
-
-const plain = (value: unknown): string => (typeof value === 'string' ? value : '')
 
 function readEntry(record: JsonRecord, url: string, surface: GallerySurface): GalleryEntry | null {
   const { id, mode: modeId, surfaces, start } = record
   if (!isText(id) || !isText(modeId)) return null
   if (Array.isArray(surfaces) && !surfaces.includes(surface)) return null
   const found = findSampleBySlug(modeId, id)
-  const title = plain(record['title'])
+  const title = asText(record['title'])
   const thumbnail = ownAddress(record['thumbnail'], url)
-  const example = isRecord(record['example']) ? record['example'] : {}
+  const example = asRecord(record['example'])
   const address = viewAddress(example['viewUrl']) ?? ownAddress(example['src'], url)
   const answer = readAnswer(record['answer'])
   if (!found || title === '' || !thumbnail || (!address && !answer)) return null
-  const run = isRecord(record['run']) ? record['run'] : {}
+  const run = asRecord(record['run'])
   return {
     ...found,
     id,
     title,
-    description: plain(record['description']),
-    badge: plain(record['badge']),
-    category: plain(record['category']),
-    needs: plain(record['needs']),
+    description: asText(record['description']),
+    badge: asText(record['badge']),
+    category: asText(record['category']),
+    needs: asText(record['needs']),
     start: start === 'send' || start === 'fill' ? start : null,
     thumbnail,
     address,
     answer,
     files: recordsOf(record['files']).flatMap((file) => readFile(file, url) ?? []),
     sampleInput: isRecord(record['sampleInput']) ? readFile(record['sampleInput'], url) : null,
-    model: plain(run['model']),
+    model: asText(run['model']),
     minutes: minutesOf(run['seconds']),
   }
 }
@@ -162,9 +168,9 @@ function readFile(file: JsonRecord, base: string): ExampleFile | null {
   const href = ownAddress(file['href'], base)
   if (!href) return null
   return {
-    label: plain(file['label']),
-    name: plain(file['name']),
-    what: plain(file['what']),
+    label: asText(file['label']),
+    name: asText(file['name']),
+    what: asText(file['what']),
     href,
   }
 }
@@ -179,9 +185,9 @@ function minutesOf(seconds: unknown): number | null {
 function readAnswer(value: unknown): ExampleAnswer | null {
   if (!isRecord(value)) return null
   const blocks = recordsOf(value['blocks']).flatMap((block) => readBlock(block) ?? [])
-  const given = isRecord(value['draft']) ? value['draft'] : {}
-  const text = plain(given['text'])
-  const draft = text === '' ? null : { label: plain(given['label']), text }
+  const given = asRecord(value['draft'])
+  const text = asText(given['text'])
+  const draft = text === '' ? null : { label: asText(given['label']), text }
   return blocks.length > 0 || draft ? { blocks, draft } : null
 }
 
@@ -190,9 +196,13 @@ function readBlock(block: JsonRecord): AnswerBlock | null {
   switch (type) {
     case 'heading':
     case 'paragraph':
-      return { type, text: plain(block['text']) }
+      return { type, text: asText(block['text']) }
     case 'list':
-      return { type, ordered: block['ordered'] === true, items: textsOf(block['items']) }
+      return {
+        type,
+        ordered: block['ordered'] === true,
+        items: asList(block['items']).filter(isText),
+      }
     case 'table':
       return { type, columns: cellsOf(block['columns']), rows: rowsOf(block['rows']) }
     default:
@@ -200,8 +210,7 @@ function readBlock(block: JsonRecord): AnswerBlock | null {
   }
 }
 
-const cellsOf = (value: unknown): readonly string[] =>
-  Array.isArray(value) ? value.map(textOf) : []
+const cellsOf = (value: unknown): readonly string[] => asList(value).map(textOf)
 const rowsOf = (value: unknown): readonly (readonly string[])[] =>
   Array.isArray(value) ? value.filter(Array.isArray).map(cellsOf) : []
 
@@ -217,8 +226,10 @@ function sectionsOf(
     else sections.set(category, [...ids])
   }
   for (const record of records) {
-    const category = plain(record['category'])
-    const ids = textsOf(record['ids']).filter((id) => entries.has(id))
+    const category = asText(record['category'])
+    const ids = asList(record['ids'])
+      .filter(isText)
+      .filter((id) => entries.has(id))
     if (category !== '' && ids.length > 0) add(category, ids)
   }
   const listed = new Set([...sections.values()].flat())

@@ -1,3 +1,4 @@
+import { asList } from '../../../../shared/json'
 import { deepEqualJson } from '../../../../shared/deep-equal'
 
 /** Reads the list of models anew when something may have changed it, but not for each of many hints. */
@@ -94,7 +95,7 @@ let knownScopes: readonly unknown[] = []
 
 /** Remembers which lists the local server can read on their own. */
 export const recordRefreshScopes = (scopes: unknown): void => {
-  knownScopes = Array.isArray(scopes) ? scopes : []
+  knownScopes = asList(scopes)
 }
 export const canRefreshScope = (scope: RefreshScope): boolean => knownScopes.includes(scope)
 

@@ -1,7 +1,6 @@
 /** How hard a model thinks, where it lets people choose. */
-import { isRecord } from '../../../../shared/json'
+import { isRecord, textOf } from '../../../../shared/json'
 import { sharedTranslator } from '../../../lib/i18n'
-import { textOf } from '../records'
 import type { ModelCatalog } from './model-catalog'
 
 export interface EffortOptions {

@@ -1,6 +1,5 @@
 /** The models that a person may pick, as the local server knows them. */
-import type { JsonRecord } from '../../../../shared/json'
-import { isRecord, isText } from '../../../../shared/json'
+import { asList, isRecord, isText, type JsonRecord } from '../../../../shared/json'
 import { HOSTED_PROVIDER } from '../../../../shared/hosted/hosted-provider'
 import { planTierOrNull, type PlanTier } from '../../../lib/hosted/plan-tiers'
 
@@ -130,7 +129,7 @@ function readImages(
   merged: (seen: readonly string[] | undefined, offered: readonly string[]) => readonly string[],
 ): Pick<ModelCatalog, 'imageModels' | 'imageModelDefault'> {
   const { imageModels: list, imageModelDefault: standard } = answer
-  const offered = Array.isArray(list) ? list.filter(isText) : []
+  const offered = asList(list).filter(isText)
   const isAuthoritative = offered.length > 0 || (hasHosted && Array.isArray(list))
   const kept = isAuthoritative ? {} : known
   return {

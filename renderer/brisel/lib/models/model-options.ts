@@ -1,8 +1,7 @@
 /** The rows of a model picker. */
 import type { ReactNode } from 'react'
-import type { JsonRecord } from '../../../../shared/json'
+import { type JsonRecord, textOf } from '../../../../shared/json'
 import { sharedTranslator } from '../../../lib/i18n'
-import { textOf } from '../records'
 import type { PlanTier } from '../../../lib/hosted/plan-tiers'
 import type { ModelCatalog } from './model-catalog'
 import { latestFamilyHeads, modelFamilyOrder, modelLabel } from './model-names'

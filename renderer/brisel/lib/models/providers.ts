@@ -1,5 +1,5 @@
 /** The providers of models that are set up, read from the local server's settings. */
-import { parseJson, type JsonRecord } from '../../../../shared/json'
+import { type JsonRecord, parseJson, recordsOf, textOf } from '../../../../shared/json'
 import {
   endpointHost,
   quorlApiRoot,
@@ -8,7 +8,6 @@ import {
 import { HOSTED_PROVIDER } from '../../../../shared/hosted/hosted-provider'
 import { PROVIDER_TYPES, type ProviderType } from '../../../../shared/model-providers'
 import { HOSTED_API_URL } from '../../../lib/hosted/hosted-links'
-import { recordsOf, textOf } from '../records'
 import { LIMIT_SPECS } from '../settings/limits'
 import {
   JSON_VALUED_SETTINGS,

@@ -1,4 +1,5 @@
 /** What somebody new has done so far, and which hints they have put away. */
+import { asList } from '../../../../shared/json'
 import { readStoredJson, writeStored } from '../../../lib/storage'
 import { createStore } from '../../../lib/store'
 
@@ -16,7 +17,7 @@ const isStep = (value: unknown): value is ChecklistStep =>
 
 function readCompleted(): ReadonlySet<ChecklistStep> {
   const kept = readStoredJson(KEYS.completed)
-  return new Set(Array.isArray(kept) ? kept.filter(isStep) : [])
+  return new Set(asList(kept).filter(isStep))
 }
 
 interface Checklist {

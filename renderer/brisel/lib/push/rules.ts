@@ -1,5 +1,5 @@
 /** What a phone's notifications lead to, and when people are asked whether they want them. */
-import { isRecord, parseJson } from '../../../../shared/json'
+import { asRecord, isRecord, parseJson, trimmed } from '../../../../shared/json'
 
 /** A tap that came before the App could follow it. */
 export const PENDING_TAP_KEY = 'brisel.mobilePush.pendingTap'
@@ -12,14 +12,14 @@ const LONGEST_PATH = 2048
 
 /** Null for everything that could lead out of the app. */
 export function safeInAppPath(value: unknown): string | null {
-  const path = typeof value === 'string' ? value.trim() : ''
+  const path = trimmed(value)
   // oxlint-disable-next-line no-control-regex -- they are what must not be there
   const isSafe = path.length <= LONGEST_PATH && /^\/(?!\/)[^\\\u0000-\u001f\u007f]*$/.test(path)
   return isSafe ? path : null
 }
 
 export function safeExternalUrl(value: unknown): string | null {
-  const address = typeof value === 'string' ? value.trim() : ''
+  const address = trimmed(value)
   if (!URL.canParse(address)) return null
   const url = new URL(address)
   return url.protocol === 'https:' ? url.href : null
@@ -35,7 +35,7 @@ const ARTIFACT_REF = /^[\da-f-]{36}\/[\da-f]{32}$/i
 
 /** @param data what came with the notification, from wherever it was sent */
 export function actionForNotification(data: unknown): NotificationAction {
-  const told = isRecord(data) ? data : {}
+  const told = asRecord(data)
   const path = safeInAppPath(told['path'])
   if (path) return { type: 'navigate', path }
   if (told['kind'] === 'artifact_shared') {

@@ -1,5 +1,5 @@
 /** How often a schedule runs, and when that is. */
-import type { JsonRecord } from '../../../../shared/json'
+import { asList, type JsonRecord } from '../../../../shared/json'
 import {
   civilDay,
   daysInMonth,
@@ -67,7 +67,7 @@ export function cadenceFromRunTime(instant: number, timing: Timing = {}): Schedu
     week: weekOfMonth({ y, mo, d }),
   }
   if (cadence === 'weekly') {
-    const given = Array.isArray(recurrence['days']) ? recurrence['days'] : []
+    const given = asList(recurrence['days'])
     const days = given.map(weekdayOf).filter((day) => day >= 0)
     return days.length > 0 ? { ...ofRun, days } : ofRun
   }

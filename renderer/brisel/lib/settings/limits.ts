@@ -1,7 +1,6 @@
 /** The bounds of what the agent may spend on one turn. */
 import { formatNumber } from '../../../lib/i18n'
-import type { JsonRecord } from '../../../../shared/json'
-import { textOf } from '../records'
+import { type JsonRecord, textOf } from '../../../../shared/json'
 
 export interface LimitSpec {
   readonly min: number

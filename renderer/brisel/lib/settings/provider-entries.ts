@@ -1,10 +1,9 @@
 /** The list of model providers, and what a change of it means for the other settings. */
-import { isRecord, type JsonRecord } from '../../../../shared/json'
+import { asRecord, type JsonRecord, recordsOf, textOf } from '../../../../shared/json'
 import { endpointHost } from '../../../../shared/hosted/quorl-endpoint'
 import { HOSTED_PROVIDER } from '../../../../shared/hosted/hosted-provider'
 import { PROVIDER_TYPES, type ProviderType } from '../../../../shared/model-providers'
 import { HOSTED_API_URL } from '../../../lib/hosted/hosted-links'
-import { recordsOf, textOf } from '../records'
 import { roleProvider, type ModelRole } from './provider-roles'
 import {
   STORED_KEY,
@@ -104,7 +103,7 @@ export function addedProvider(settings: JsonRecord, type: string): SettingsPatch
 export function removedProvider(settings: JsonRecord, type: string): SettingsPatch {
   if (type === HOSTED_PROVIDER) return {}
   const isCustomMode = settings['modelMode'] === 'custom'
-  const before = isRecord(settings['modelOverrides']) ? settings['modelOverrides'] : {}
+  const before = asRecord(settings['modelOverrides'])
   const patch: Record<string, unknown> = {}
   const overrides: Record<string, unknown> = {}
   for (const role of MODEL_ROLES) {

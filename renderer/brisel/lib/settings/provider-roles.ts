@@ -1,10 +1,9 @@
 /** The agent plans with one model, writes code with another, and a third decides between them. */
-import { isRecord, type JsonRecord } from '../../../../shared/json'
+import { isRecord, type JsonRecord, textOf } from '../../../../shared/json'
 import { HOSTED_PROVIDER } from '../../../../shared/hosted/hosted-provider'
 import type { ModelCatalog } from '../models/model-catalog'
 import { modelLabel } from '../models/model-names'
 import { CUSTOM_MODEL, STALE_MODEL } from '../models/model-options'
-import { textOf } from '../records'
 import { toUiProviderId } from './settings-model'
 
 export type ModelRole = 'planning' | 'coding' | 'router'

@@ -1,10 +1,9 @@
 /** How the last test of a provider's key went, and what that means for people. */
-import { isRecord, isText, textOrNull, type JsonRecord } from '../../../../shared/json'
+import { isRecord, isText, type JsonRecord, textOf, textOrNull } from '../../../../shared/json'
 import { HOSTED_PROVIDER } from '../../../../shared/hosted/hosted-provider'
 import { sharedTranslator } from '../../../lib/i18n'
 import { readable } from '../../../lib/message-of'
 import { host } from '../../../platform/host'
-import { textOf } from '../records'
 
 /** What the tests said, by type of provider. */
 export interface ProviderTestMaps {

@@ -1,9 +1,9 @@
 /** Which provider and model have a role: as stored, as shown, and as a choice changes it. */
-import { isRecord, type JsonRecord } from '../../../../shared/json'
+import { asRecord, type JsonRecord, textOf } from '../../../../shared/json'
 import { HOSTED_PROVIDER } from '../../../../shared/hosted/hosted-provider'
 import { effortOptionsFor, resolveEffort } from '../models/efforts'
 import { isModelDisabled } from '../models/model-options'
-import { saidOf, textOf } from '../records'
+import { saidOf } from '../records'
 import {
   CUSTOM,
   MODEL_ROLES,
@@ -74,7 +74,7 @@ export const chosenForRole = (
   model: string,
 ): SettingsPatch => {
   const providerType = toUiProviderId(provider) || HOSTED_PROVIDER
-  const before = isRecord(settings['modelOverrides']) ? settings['modelOverrides'] : {}
+  const before = asRecord(settings['modelOverrides'])
   return {
     ...roleSettings(role, providerType, model || null),
     modelOverrides: { ...before, [role]: { providerType, model: model || null } },

@@ -2,7 +2,7 @@
  * The server keeps settings as rows of text; the page works with one record of them. This is what
  * lies between the two.
  */
-import type { JsonRecord } from '../../../../shared/json'
+import { type JsonRecord, recordsOf } from '../../../../shared/json'
 import {
   MODEL_PROVIDERS,
   PROVIDER_IDS,
@@ -13,7 +13,6 @@ import {
   type ProviderId,
   type ProviderType,
 } from '../../../../shared/model-providers'
-import { recordsOf } from '../records'
 import type { ModelCatalog } from '../models/model-catalog'
 import { LIMIT_NAMES } from './limits'
 

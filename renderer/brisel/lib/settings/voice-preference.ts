@@ -1,5 +1,5 @@
 /** Whether people can call the agent, and in which voice it speaks. It stays on this device. */
-import { isRecord } from '../../../../shared/json'
+import { asRecord } from '../../../../shared/json'
 import { readStoredJson, writeStored } from '../../../lib/storage'
 import { createStore, useStore } from '../../../lib/store'
 
@@ -46,7 +46,7 @@ export const voiceLabel = (id: string): string =>
 
 function readKept(): VoicePreference {
   const kept = readStoredJson(KEY)
-  const { enabled, voice } = isRecord(kept) ? kept : {}
+  const { enabled, voice } = asRecord(kept)
   return { enabled: enabled !== false, voice: knownVoice(voice) }
 }
 

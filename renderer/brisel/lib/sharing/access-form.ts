@@ -1,7 +1,6 @@
 /** Who may open an artifact, while a person chooses it. */
-import type { JsonRecord } from '../../../../shared/json'
+import { type JsonRecord, textOf } from '../../../../shared/json'
 import { isOrgMode } from '../feature-flags'
-import { textOf } from '../records'
 import {
   emailsOnlyAccessBody,
   knownAudience,

@@ -1,5 +1,5 @@
 /** Who may see a thing, as records say it and as a change of it is sent. */
-import { isRecord, isText, type JsonRecord } from '../../../../shared/json'
+import { asRecord, flagOrNull, isRecord, isText } from '../../../../shared/json'
 
 export type ShareKind = 'skill' | 'artifact'
 
@@ -28,13 +28,11 @@ export interface Audience {
 /** What a record says, each part null where it says nothing. */
 export type AudienceRecord = { readonly [Field in keyof Audience]: Audience[Field] | null }
 
-const flagOrNull = (value: unknown): boolean | null => (typeof value === 'boolean' ? value : null)
-
 const textsOrNull = (value: unknown): readonly string[] | null =>
   Array.isArray(value) ? value.filter(isText) : null
 
 export function readAudienceRecord(record: unknown): AudienceRecord {
-  const told: JsonRecord = isRecord(record) ? record : {}
+  const told = asRecord(record)
   return {
     orgAllowed: flagOrNull(told.orgAllowed),
     teamIds: textsOrNull(told.allowedTeamIds),
@@ -69,7 +67,7 @@ export function knownAudience(record: unknown): Audience | null {
 
 /** Reads an audience in the form in which it is sent. */
 export function readAccessWire(record: unknown): Audience {
-  const told: JsonRecord = isRecord(record) ? record : {}
+  const told = asRecord(record)
   return {
     orgAllowed: told.org_allowed === true,
     teamIds: textsOrNull(told.allowed_team_ids) ?? [],

@@ -1,8 +1,7 @@
 /** People and teams of an organisation, as the hosted service lists them. */
-import { isRecord } from '../../../../shared/json'
+import { asText, isRecord, recordsOf, trimmedOrNull } from '../../../../shared/json'
 import { sharedTranslator } from '../../../lib/i18n'
 import { matchesSearch } from '../matches-search'
-import { recordsOf } from '../records'
 
 export interface Person {
   readonly id: string
@@ -17,22 +16,18 @@ export interface Team {
   readonly is_default: boolean
 }
 
-const trimmedOrNull = (value: unknown): string | null =>
-  typeof value === 'string' && value.trim() !== '' ? value.trim() : null
-
 /** An id is what the server compares: it stays as it came. */
-const idOf = (value: unknown): string => (typeof value === 'string' ? value : '')
 
 export const readPeople = (value: unknown): readonly Person[] =>
   recordsOf(value).flatMap((entry) => {
-    const id = idOf(entry.id)
+    const id = asText(entry.id)
     const email = trimmedOrNull(entry.email)?.toLowerCase() ?? null
     return id ? [{ id, name: trimmedOrNull(entry.name), email }] : []
   })
 
 export const readTeams = (value: unknown): readonly Team[] =>
   recordsOf(value).flatMap((entry) => {
-    const id = idOf(entry.id)
+    const id = asText(entry.id)
     const display_name = trimmedOrNull(entry.displayName) ?? 'Unnamed team'
     return id ? [{ id, display_name, is_default: entry.isDefault === true }] : []
   })

@@ -1,3 +1,4 @@
+import { trimmed } from '../../../../shared/json'
 /** Addresses as people type and paste them. */
 
 const LETTER = String.raw`[a-z\d\u00a1-\uffff]`
@@ -9,7 +10,7 @@ const ADDRESS = new RegExp(`^${ATOM}(?:\\.${ATOM})*@${LABEL}(?:\\.${LABEL})*\\.(
 const MAX_LENGTH = 320
 
 export function isValidEmail(value: unknown): boolean {
-  const address = typeof value === 'string' ? value.trim() : ''
+  const address = trimmed(value)
   return address.length <= MAX_LENGTH && ADDRESS.test(address)
 }
 

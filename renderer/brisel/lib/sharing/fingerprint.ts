@@ -1,7 +1,6 @@
 /** Who can open a publication, in a form that can be compared and counted. */
-import type { JsonRecord } from '../../../../shared/json'
+import { type JsonRecord, textOf } from '../../../../shared/json'
 import type { ShareSummary } from '../analytics'
-import { textOf } from '../records'
 import { effectiveAccessMode } from './access-form'
 import { knownAudience, ownerOnlyAudience } from './audience'
 import { includesDefaultTeam, withoutDefaultTeams, type Team } from './directory'

@@ -1,5 +1,4 @@
-import type { JsonRecord } from '../../../../shared/json'
-import { textOf } from '../records'
+import { type JsonRecord, textOf } from '../../../../shared/json'
 import { knownAudience, ownerOnlyAudience, type ShareAudience } from './audience'
 import { includesDefaultTeam, type Team } from './directory'
 import { artifactSection } from './sharing-texts'

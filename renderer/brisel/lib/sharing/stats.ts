@@ -1,6 +1,5 @@
 /** The figures of a published page, as the server tells them. */
-import { isRecord, type JsonRecord } from '../../../../shared/json'
-import { recordsOf, textOf } from '../records'
+import { asRecord, isRecord, type JsonRecord, recordsOf, textOf } from '../../../../shared/json'
 
 /** One page of an artifact, or one section of a long one. */
 export interface StatsSection {
@@ -68,7 +67,7 @@ const readViewer = (viewer: JsonRecord): AnalyticsViewer => ({
 })
 
 export function readStats(stats: JsonRecord): PublishStats {
-  const analytics = isRecord(stats['analytics']) ? stats['analytics'] : {}
+  const analytics = asRecord(stats['analytics'])
   const recorded = recordsOf(stats['viewers']).map(({ email, last_seen }) => ({
     email: textOf(email),
     lastSeen: textOf(last_seen),
@@ -137,7 +136,7 @@ const readVisit = (visit: JsonRecord, position: number): Visit => ({
 
 export function readViewerDetail(answer: JsonRecord): ViewerDetail {
   const visits = recordsOf(answer['visits']).map(readVisit)
-  const viewer = isRecord(answer['viewer']) ? answer['viewer'] : {}
+  const viewer = asRecord(answer['viewer'])
   const newest = visits.toSorted((a, b) => b.startedAt.localeCompare(a.startedAt))[0]
   return {
     visits,

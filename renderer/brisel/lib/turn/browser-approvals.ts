@@ -2,7 +2,7 @@
  * Questions about the browser: whether the agent may take a step in it, and the times in which it
  * hands the browser to the person. The prompts have fixed forms, which are read here.
  */
-import { isRecord, parseJson } from '../../../../shared/json'
+import { asRecord, parseJson } from '../../../../shared/json'
 import { sharedTranslator } from '../../../lib/i18n'
 import { heldAfterApprovalsOff } from '../settings/browser-steps'
 import { parseWebUrl, siteName } from '../web-url'
@@ -225,7 +225,7 @@ export async function confirmBrowserApproval(
 ): Promise<BrowserConfirmation> {
   try {
     const answer = await approve(sessionId, pendingId)
-    const { approved, pending_id: told } = isRecord(answer) ? answer : {}
+    const { approved, pending_id: told } = asRecord(answer)
     if (approved === true && told === pendingId) return { ok: true }
     const t = sharedTranslator('projects')
     return { ok: false, message: t('messages.browserApproval.notConfirmed') }
@@ -236,7 +236,7 @@ export async function confirmBrowserApproval(
 
 export function approvalFailureText(error: unknown): string {
   const t = sharedTranslator('projects')
-  const { code, status, message } = isRecord(error) ? error : {}
+  const { code, status, message } = asRecord(error)
   if (code === 'approval_lapsed' || code === 'session_not_found') {
     return t('messages.browserApproval.lapsed')
   }

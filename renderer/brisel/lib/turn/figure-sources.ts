@@ -2,7 +2,7 @@
  * Where the figures of an answer come from: the server names for each figure the step that found
  * it, so that a person can tell a number that came from data from one that the model made up.
  */
-import { isRecord, isText } from '../../../../shared/json'
+import { asList, asText, isRecord, isText, textOrNull } from '../../../../shared/json'
 import { sharedTranslator } from '../../../lib/i18n'
 import { parseWebUrl } from '../web-url'
 import { nearestCleanMatch, occurrenceFinder, placeFigureExactly } from './figure-places'
@@ -22,19 +22,16 @@ const KINDS = ['query', 'file', 'web', 'step'] as const
 const ORIGINS = ['step', 'question', 'none', 'earlier_answer'] as const
 
 const isWhole = (value: unknown): value is number => Number.isInteger(value)
-const textsOf = (value: unknown): readonly string[] =>
-  Array.isArray(value) ? value.filter(isText) : []
-
 /** Reads what the server sent. Anything in it that could lead outside the project is left out. */
 export function parseFigureSources(payload: unknown): FigureSourceTable | null {
   if (!isRecord(payload) || !Array.isArray(payload.figures)) return null
   const steps = new Map<string, FigureSourceStep>()
-  for (const entry of Array.isArray(payload.steps) ? payload.steps : []) {
+  for (const entry of asList(payload.steps)) {
     const step = readStep(entry)
     if (step && !steps.has(step.tool_use_id)) steps.set(step.tool_use_id, step)
   }
   return {
-    project_id: isText(payload.project_id) ? payload.project_id : null,
+    project_id: textOrNull(payload.project_id),
     steps: [...steps.values()],
     figures: payload.figures.flatMap((entry) => readFigure(entry, steps) ?? []),
   }
@@ -45,12 +42,12 @@ function readStep(entry: unknown): FigureSourceStep | null {
   return {
     tool_use_id: entry.tool_use_id,
     kind: KINDS.find((kind) => kind === entry.kind) ?? 'step',
-    label: isText(entry.label) ? entry.label : '',
+    label: asText(entry.label),
     path: isSafePath(entry.path) ? entry.path : null,
     attachment_id: isSafeName(entry.attachment_id) ? entry.attachment_id : null,
     url: isSafeUrl(entry.url) ? entry.url : null,
-    queries: textsOf(entry.queries),
-    requests: textsOf(entry.requests),
+    queries: asList(entry.queries).filter(isText),
+    requests: asList(entry.requests).filter(isText),
   }
 }
 
@@ -59,7 +56,7 @@ function readFigure(entry: unknown, steps: ReadonlyMap<string, unknown>): Figure
   const { start, end, text } = entry
   const origin = ORIGINS.find((known) => known === entry.origin)
   if (!isText(text) || !isWhole(start) || !isWhole(end) || !origin) return null
-  const sources = (Array.isArray(entry.sources) ? entry.sources : []).flatMap((source) => {
+  const sources = asList(entry.sources).flatMap((source) => {
     if (!isRecord(source) || !isText(source.tool_use_id)) return []
     if (!steps.has(source.tool_use_id)) return []
     return [{ tool_use_id: source.tool_use_id, page: isWhole(source.page) ? source.page : null }]

@@ -2,8 +2,7 @@
  * Edits that a person made to an artifact from its viewer. The server records each as a message; the
  * chat shows those of one artifact that follow each other as one card.
  */
-import type { JsonRecord } from '../../../../shared/json'
-import { isRecord, textOrNull } from '../../../../shared/json'
+import { isRecord, type JsonRecord, textOrNull, textsOf } from '../../../../shared/json'
 import { parseTime } from './parse-time'
 import type { DisplayMessage } from './types'
 
@@ -62,9 +61,7 @@ const readEdit = (edit: JsonRecord, index: number, messageId: string | null): Qu
   messageId,
   request: textOrNull(edit.request) ?? '',
   summary: textOrNull(edit.summary) ?? '',
-  changed: Array.isArray(edit.changed)
-    ? edit.changed.filter((name) => typeof name === 'string')
-    : [],
+  changed: textsOf(edit.changed),
   revisionId: textOrNull(edit.revisionId),
   at: textOrNull(edit.at),
   model: textOrNull(edit.model),

@@ -2,9 +2,8 @@
  * Folds the events of a turn, one at a time and in their order, into its state. The same reducer
  * draws a turn while it runs and rebuilds it from its stored events, so both show the same.
  */
-import { isRecord } from '../../../../shared/json'
+import { asRecord, isRecord, textOf } from '../../../../shared/json'
 import { sharedTranslator } from '../../../lib/i18n'
-import { textOf } from '../records'
 import { applyAddonEvent } from './addons/steps'
 import { parseFigureSources } from './figure-sources'
 import { change, withSteps } from './reducer/activity'
@@ -131,7 +130,7 @@ function applyEvent(activity: TurnActivity, event: TurnStreamEvent, at: number):
 }
 
 function begin(activity: TurnActivity, event: TurnStreamEvent, at: number): TurnActivity {
-  const response = isRecord(event.response) ? event.response : {}
+  const response = asRecord(event.response)
   return change(activity, {
     responseId: textOf(response.id) || activity.responseId,
     conversationId: textOf(event.conversation_id) || activity.conversationId,
@@ -199,8 +198,8 @@ function end(activity: TurnActivity, at: number): TurnActivity {
 }
 
 function complete(activity: TurnActivity, event: TurnStreamEvent, at: number): TurnActivity {
-  const response = isRecord(event.response) ? event.response : {}
-  const details = isRecord(response.incomplete_details) ? response.incomplete_details : {}
+  const response = asRecord(event.response)
+  const details = asRecord(response.incomplete_details)
   return change(end(activity, at), {
     status: 'done',
     assistantMessageId: textOf(event.assistant_message_id) || activity.assistantMessageId,

@@ -1,7 +1,6 @@
-import { isRecord } from '../../../../shared/json'
+import { asRecord, textOf } from '../../../../shared/json'
 import { trackArtifactBuilt, trackTokenCapHit } from '../analytics'
 import { artifactUuid } from '../artifacts/artifact-keys'
-import { textOf } from '../records'
 import type { TurnActivity, TurnStreamEvent } from './types'
 
 /** How a turn fails whose account may spend no more on the model. */
@@ -28,7 +27,7 @@ export function trackTurnEvent(
 ): void {
   if (isFromBefore(event)) return
   if (event.type === 'response.artifact_created' && after.steps.length > before.steps.length) {
-    const artifact = isRecord(event.artifact) ? event.artifact : {}
+    const artifact = asRecord(event.artifact)
     trackArtifactBuilt(textOf(artifact.type), artifactUuid(artifact) || textOf(artifact.id))
   }
   if (event.type === 'response.failed' && USAGE_CAP_CODES.some((code) => code === event.code)) {

@@ -1,5 +1,5 @@
 /** Rebuilds finished turns from their stored events, so that a reload shows what was seen live. */
-import { textOrNull } from '../../../../shared/json'
+import { flagOrNull, textOrNull } from '../../../../shared/json'
 import { sharedTranslator } from '../../../lib/i18n'
 import { planRequirementOf } from '../../../lib/hosted/plan-tiers'
 import { mergeSavedAddons } from './addons/saved'
@@ -82,7 +82,7 @@ export function lastFailureFromEvents(events: unknown): LastFailure | null {
   return {
     code: textOrNull(failure.code),
     message: textOrNull(failure.error) ?? textOrNull(failure.message) ?? '',
-    reconnectable: typeof failure.reconnectable === 'boolean' ? failure.reconnectable : null,
+    reconnectable: flagOrNull(failure.reconnectable),
     providerLabel: textOrNull(failure.provider_label),
     failedModel: textOrNull(failure.model),
     retryAfter: typeof failure.retry_after === 'number' ? failure.retry_after : null,

@@ -1,5 +1,5 @@
 /** The plan that an account has, and what is left of it. */
-import { isRecord, textOrNull } from '../../../../shared/json'
+import { asList, isRecord, textOrNull } from '../../../../shared/json'
 import {
   ALLOWANCE_WINDOWS,
   isPaidPlan,
@@ -24,7 +24,7 @@ export function parsePlanUsage(
   const plan = usage?.reachable ? usage.plan : null
   const tier = isRecord(plan) ? planTierOrNull(plan.tier) : null
   if (!isRecord(plan) || !tier) return null
-  const entries = Array.isArray(plan.windows) ? plan.windows : []
+  const entries = asList(plan.windows)
   const windows = entries.map(parseAllowanceWindow).filter((window) => window !== null)
   return {
     tier,

@@ -1,6 +1,5 @@
 /** Texts of what is on the screen, for the agent that talks with the person. */
-import { isRecord, type JsonRecord } from '../../../../shared/json'
-import { textOf } from '../records'
+import { asRecord, isRecord, type JsonRecord, textOf } from '../../../../shared/json'
 
 const MOST_TEXT = 2000
 const LINE_LENGTH = 200
@@ -50,7 +49,7 @@ function controlText({ label, name, type, value }: JsonRecord): string {
 
 /** @param snapshot what the page says of itself */
 export function widgetExcerpt(snapshot: unknown, text: string): string {
-  const { controls, text: told } = isRecord(snapshot) ? snapshot : {}
+  const { controls, text: told } = asRecord(snapshot)
   const rows = Array.isArray(controls) ? controls.filter(isRecord).map(controlText) : []
   const heading = rows.length > 0 ? `${rows.join('; ')}. ` : ''
   return inOneLine(heading + (textOf(told) || text), MOST_EXCERPT)

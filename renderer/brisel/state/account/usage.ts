@@ -1,7 +1,7 @@
+import { textsOf } from '../../../../shared/json'
 import { createContext, useContext, useEffect } from 'react'
 import { readStoredJson, removeStored, writeStored } from '../../../lib/storage'
 import { createStore, useStore } from '../../../lib/store'
-import { textsOf } from '../../lib/records'
 import type { UsageRecord } from '../../lib/usage/usage-record'
 
 /** The latest figures of the account, for every screen that speaks of them. */

@@ -1,4 +1,5 @@
 /** What people do with what the agent made, wherever it is listed. */
+import { textOf } from '../../../../shared/json'
 import {
   publishTargetPath,
   unpublishArtifact,
@@ -7,7 +8,6 @@ import {
 import { sameArtifact } from '../../lib/artifacts/artifact-files'
 import type { ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
 import { isOrgMode } from '../../lib/feature-flags'
-import { textOf } from '../../lib/records'
 import { changeArtifacts, deleteListedArtifact } from '../data/artifacts'
 import { linkLeftLiveNotice, publishNotices } from '../publishing/publish-texts'
 

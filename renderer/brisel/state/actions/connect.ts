@@ -1,6 +1,6 @@
 /** Connecting a service from its entry in the catalogue: a task of its own, with the form beside it. */
 import { diagnostic } from '../../../../shared/diagnostics'
-import type { JsonRecord } from '../../../../shared/json'
+import { type JsonRecord, textOf } from '../../../../shared/json'
 import { sharedTranslator } from '../../../lib/i18n'
 import { makeTemporaryId } from '../../../lib/temporary-id'
 import { host } from '../../../platform/host'
@@ -8,7 +8,6 @@ import { type ConnectorEntry, fetchConnector } from '../../api/connections/conne
 import type { DataVaultFormSpec } from '../../lib/data-vault/form'
 import { chooseConnectorSpec } from '../../lib/data-vault/organization-forms'
 import { isOrgMode } from '../../lib/feature-flags'
-import { textOf } from '../../lib/records'
 import type { ConnectionRef, ConnectorPrompt, DisplayMessage } from '../../lib/turn/types'
 import { disconnectConnection } from '../connections/disconnect'
 import { confirm } from '../dialogs'

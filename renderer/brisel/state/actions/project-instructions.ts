@@ -3,7 +3,7 @@
  * until the server has it, and the next page takes over what is left.
  */
 import { diagnostic } from '../../../../shared/diagnostics'
-import { isRecord } from '../../../../shared/json'
+import { asList, isRecord } from '../../../../shared/json'
 import { pageRecords } from '../../../lib/drafts/page-records'
 import { forgetKeptForm } from '../../../lib/drafts/use-kept-form'
 import { sharedTranslator } from '../../../lib/i18n'
@@ -97,7 +97,7 @@ export function watchInstructions(): () => void {
     void records.takeOver(async (left) => {
       const stored = left.read('held')
       const known = projects.get().map(({ name }) => name)
-      const found = (Array.isArray(stored) ? stored : [])
+      const found = asList(stored)
         .filter(isInstructions)
         .filter(({ project }) => known.includes(project))
       for (const one of found) holdInstructions(one)

@@ -1,5 +1,5 @@
 /** What the server has to tell of work that went on without the person: how scheduled runs ended. */
-import { isRecord } from '../../../../shared/json'
+import { isRecord, textOf } from '../../../../shared/json'
 import {
   notificationPermission,
   showDesktopNotification,
@@ -10,7 +10,7 @@ import { onEvent } from '../../../lib/page/on-event'
 import { changerOf, createStore } from '../../../lib/store'
 import { fetchNotices, markAllNoticesRead, markNoticeRead } from '../../api/notices'
 import { describeNotice, noticeKindOf } from '../../lib/describe-notice'
-import { textOf, type Identified } from '../../lib/records'
+import { type Identified } from '../../lib/records'
 import { scheduleState } from '../../lib/schedules/status'
 import { reloadTasks } from '../data/refresh'
 import { reloadSchedules, schedules } from '../data/schedules'

@@ -1,6 +1,6 @@
 /** Keeps what a person does in a small page, between its frames, this page and the server. */
 import { diagnostic } from '../../../../shared/diagnostics'
-import { isRecord, parseJson, type JsonRecord } from '../../../../shared/json'
+import { isRecord, type JsonRecord, parseJson, textOf } from '../../../../shared/json'
 import {
   currentRevisionOf,
   loadArtifactSource,
@@ -8,7 +8,6 @@ import {
   workspacePath,
 } from '../../api/artifact-workspace'
 import type { ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
-import { textOf } from '../../lib/records'
 import {
   addFrame,
   inlineStateKey,

@@ -1,7 +1,6 @@
 /** Changes to an artifact's source that are not saved yet: they outlast a page that goes without asking. */
-import { isRecord } from '../../../../shared/json'
+import { isRecord, textOf } from '../../../../shared/json'
 import { organizationRecord } from '../../../lib/organization/organization-storage'
-import { textOf } from '../../lib/records'
 
 export interface KeptDraft {
   readonly content: string

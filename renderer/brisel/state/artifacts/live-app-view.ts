@@ -2,7 +2,7 @@
  * A running app within a hosted page. It has an origin of its own, so the page, the app's frame and a small
  * window for the sign-in find out by messages that they belong together.
  */
-import { isRecord, isText } from '../../../../shared/json'
+import { isRecord, isText, textOf } from '../../../../shared/json'
 import { sharedTranslator } from '../../../lib/i18n'
 import { endAll } from '../../../lib/end-all'
 import { messageOf } from '../../../lib/message-of'
@@ -10,7 +10,6 @@ import { onEvent } from '../../../lib/page/on-event'
 import { changerOf, createStore, type Store } from '../../../lib/store'
 import { createLiveAppPreview, keepLiveAppPreview, revokeLiveAppPreview } from '../../api/live-apps'
 import { refusalStatus } from '../../api/core'
-import { textOf } from '../../lib/records'
 import { onLiveAppsClose } from './live-app-closing'
 
 const KEEP_EVERY_MS = 15_000

@@ -1,5 +1,5 @@
 /** Changes that a person asks for where they have an artifact open: one at a time, in their order. */
-import type { JsonRecord } from '../../../../shared/json'
+import { type JsonRecord, textOf } from '../../../../shared/json'
 import { sharedTranslator } from '../../../lib/i18n'
 import { changerOf, createStore, type Store } from '../../../lib/store'
 import {
@@ -11,7 +11,6 @@ import {
 import { isAbort, refusalStatus } from '../../api/core'
 import type { ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
 import { withArtifactNote } from '../../lib/artifacts/artifact-note'
-import { textOf } from '../../lib/records'
 import { followQuickEdit, quickEditBody } from './quick-exchange'
 import {
   NEW_REPLY,

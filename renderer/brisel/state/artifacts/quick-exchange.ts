@@ -1,7 +1,6 @@
 /** One request for a change with the server: what it is told, and what it tells until the end. */
-import { isRecord, type JsonRecord } from '../../../../shared/json'
+import { asText, isRecord, type JsonRecord, textOf } from '../../../../shared/json'
 import { sharedTranslator } from '../../../lib/i18n'
-import { textOf } from '../../lib/records'
 import { readSseEvents } from '../../lib/turn/sse-frames'
 import type { MessageAttachment } from '../../lib/turn/types'
 import { runPageCheck } from '../data/page-checks'
@@ -21,9 +20,7 @@ async function encode({ name, pendingFile }: MessageAttachment): Promise<readonl
   if (!pendingFile) return []
   const address = await new Promise<string>((resolve, reject) => {
     const reader = new FileReader()
-    reader.addEventListener('load', () =>
-      resolve(typeof reader.result === 'string' ? reader.result : ''),
-    )
+    reader.addEventListener('load', () => resolve(asText(reader.result)))
     reader.addEventListener('error', () => reject(reader.error ?? new Error('unreadable')))
     reader.readAsDataURL(pendingFile)
   })

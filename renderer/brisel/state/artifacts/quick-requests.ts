@@ -1,10 +1,10 @@
 /** What a person asked for beside an open artifact, and what became of it. */
+import { textOf } from '../../../../shared/json'
 import { sharedTranslator } from '../../../lib/i18n'
 import { messageOf } from '../../../lib/message-of'
 import { currentRevisionOf, refusalDetail } from '../../api/artifact-workspace'
 import { refusalStatus } from '../../api/core'
 import type { PageProblem } from '../../lib/artifacts/page-problems'
-import { textOf } from '../../lib/records'
 import type { DisplayMessage, MessageAttachment } from '../../lib/turn/types'
 
 /** The artifact's surroundings, as they are when they are asked for. */

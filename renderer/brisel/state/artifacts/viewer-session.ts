@@ -1,7 +1,6 @@
 /** Lets people see an app that was published for some alone, within a hosted page of the same domain. */
-import { parseJson, isRecord } from '../../../../shared/json'
+import { isRecord, parseJson, textOf } from '../../../../shared/json'
 import { PUBLISHED_APPS_ORIGIN } from '../../../../shared/web-page/app-origins'
-import { textOf } from '../../lib/records'
 
 const TICKET_MS = 5000
 const END_MS = 2000

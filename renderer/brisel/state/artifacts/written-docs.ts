@@ -1,12 +1,11 @@
 /** Opens documents beside their task while the agent writes them. */
-import { isRecord, type JsonRecord } from '../../../../shared/json'
+import { isRecord, type JsonRecord, textOf } from '../../../../shared/json'
 import { isTemporaryId } from '../../../lib/temporary-id'
 import { withQuery } from '../../api/core'
 import { followEventStream } from '../../api/event-stream'
 import { artifactUuid } from '../../lib/artifacts/artifact-keys'
 import { readArtifact } from '../../lib/artifacts/artifact-kinds'
 import { isDocsEnabled } from '../../lib/feature-flags'
-import { textOf } from '../../lib/records'
 import { besideDocument, openDocument } from '../beside'
 import { selection } from '../store/selection'
 import { shownTask } from '../store/shown-conversation'

@@ -1,9 +1,9 @@
 /** Opens browsers: in the window, or at the hosted service where there is no window of the app's own. */
+import { textOf } from '../../../../shared/json'
 import { sharedTranslator } from '../../../lib/i18n'
 import { messageOf } from '../../../lib/message-of'
 import { host } from '../../../platform/host'
 import { openBrowserAt } from '../../api/browse'
-import { textOf } from '../../lib/records'
 import { taskBrowserSessionId } from '../../lib/browser/session-ids'
 
 /**

@@ -3,7 +3,7 @@ import { sharedTranslator, type PlainTextKey } from '../../../lib/i18n'
 import { createLatest } from '../../../lib/latest'
 import { messageOf } from '../../../lib/message-of'
 import { changerOf, createStore, type Store } from '../../../lib/store'
-import type { JsonRecord } from '../../../../shared/json'
+import { type JsonRecord, textOf } from '../../../../shared/json'
 import { refusalStatus } from '../../api/core'
 import {
   addCommentReply,
@@ -18,7 +18,6 @@ import {
   setCommentThreadStatus,
 } from '../../api/publishing/comments'
 import { mergeThread, readThread, type Thread } from '../../lib/comments/thread'
-import { textOf } from '../../lib/records'
 
 export interface CommentsState {
   readonly threads: readonly Thread[]

@@ -2,8 +2,7 @@ import { pause } from '../../../lib/pause'
 import { host } from '../../../platform/host'
 import { fetchConnector } from '../../api/connections/connectors'
 import { pollConnectorOAuth, startConnectorOAuth } from '../../api/connections/vault'
-import { isRecord } from '../../../../shared/json'
-import { recordsOf, textOf } from '../../lib/records'
+import { isRecord, recordsOf, textOf } from '../../../../shared/json'
 
 const OAUTH_POLL_INTERVAL_MS = 3000
 const OAUTH_POLL_ATTEMPTS = 40

@@ -1,3 +1,4 @@
+import { textOf } from '../../../../shared/json'
 import { readable } from '../../../lib/message-of'
 import { CUSTOM_MCP_ENGINE, isCustomMcpId } from '../../../../shared/custom-mcp'
 import { sharedTranslator } from '../../../lib/i18n'
@@ -9,7 +10,6 @@ import {
   fetchSavedConnection,
 } from '../../api/connections/connectors'
 import { whenRefused } from '../../api/core'
-import { textOf } from '../../lib/records'
 import type { ConnectionRef } from '../../lib/turn/types'
 import {
   connectionsChanged,

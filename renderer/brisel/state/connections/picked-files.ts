@@ -1,5 +1,5 @@
 /** Files and pages of connected services that people picked, each with the projects that may use it. */
-import { parseJson } from '../../../../shared/json'
+import { parseJson, recordsOf, textOf } from '../../../../shared/json'
 import { sharedTranslator } from '../../../lib/i18n'
 import { messageOf, readable } from '../../../lib/message-of'
 import { host } from '../../../platform/host'
@@ -10,7 +10,6 @@ import {
   type PickedFile,
   type SavedConnection,
 } from '../../api/connections/connectors'
-import { recordsOf, textOf } from '../../lib/records'
 import { connectionsChanged } from '../data/connections'
 import { connectInNewWindow } from './connect-in-window'
 

@@ -1,12 +1,11 @@
 /** What a test of a connection asks the person, and what comes of the answer. */
-import { isRecord } from '../../../../shared/json'
+import { asRecord, isRecord, textOf } from '../../../../shared/json'
 import { sharedTranslator } from '../../../lib/i18n'
 import { messageOf } from '../../../lib/message-of'
 import { allowConnectorTestHost, confirmConnectorTest } from '../../api/connections/vault'
 import { ApiError } from '../../api/core'
 import { trackDataSourceConnected } from '../../lib/analytics'
 import { connectorOf } from '../../lib/data-vault/form'
-import { textOf } from '../../lib/records'
 import { connectionsChanged } from '../data/connections'
 import {
   cancelConnectionTest,
@@ -29,7 +28,7 @@ export async function goOnWithTest(place: FormPlace): Promise<void> {
   try {
     const answer = await ask(pending.id)
     const next = pendingTestIn(pending.formId, answer)
-    const { saved_slug: saved, patch: changes } = isRecord(answer) ? answer : {}
+    const { saved_slug: saved, patch: changes } = asRecord(answer)
     if (textOf(saved)) {
       trackDataSourceConnected(connectorOf(form) || 'custom')
       connectionsChanged()

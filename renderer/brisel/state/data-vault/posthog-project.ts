@@ -1,9 +1,9 @@
 /** PostHog wants to know the project, and tells which there are. */
+import { recordsOf, textOf } from '../../../../shared/json'
 import { sharedTranslator } from '../../../lib/i18n'
 import { messageOf } from '../../../lib/message-of'
 import { discoverPostHogProjects } from '../../api/connections/vault'
 import { connectorOf, type FieldValues, isBlank } from '../../lib/data-vault/form'
-import { recordsOf, textOf } from '../../lib/records'
 import { type FormPlace, patch, setBusy, showError } from './outcome'
 import type { FormSubmission } from './submission'
 

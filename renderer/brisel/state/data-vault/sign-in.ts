@@ -1,5 +1,5 @@
 /** Forms that need consent in the person's browser. */
-import { isRecord, type JsonRecord } from '../../../../shared/json'
+import { asRecord, type JsonRecord, textOf } from '../../../../shared/json'
 import { sharedTranslator } from '../../../lib/i18n'
 import { messageOf, readable } from '../../../lib/message-of'
 import { pause } from '../../../lib/pause'
@@ -13,7 +13,6 @@ import {
 } from '../../lib/data-vault/form'
 import { ownClientOAuth } from '../../lib/data-vault/own-client'
 import { providerLabel } from '../../lib/data-vault/provider'
-import { textOf } from '../../lib/records'
 import { catalogue, reloadCatalogue } from '../connections/catalogue'
 import { signInSettled } from '../data/connections'
 import {
@@ -188,7 +187,7 @@ export async function signInWithOwnClient(
 }
 
 function ownParameters({ extra_auth_params: extra, redirect_port: port }: JsonRecord) {
-  const texts = Object.entries(isRecord(extra) ? extra : {}).map(
+  const texts = Object.entries(asRecord(extra)).map(
     ([name, value]) => [name, textOf(value)] as const,
   )
   return {

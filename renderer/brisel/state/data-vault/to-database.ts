@@ -1,5 +1,5 @@
 /** A database that an organisation's server connects to. */
-import { isRecord, type JsonRecord } from '../../../../shared/json'
+import { asRecord, type JsonRecord, textOf } from '../../../../shared/json'
 import { sharedTranslator } from '../../../lib/i18n'
 import { messageOf } from '../../../lib/message-of'
 import {
@@ -8,7 +8,6 @@ import {
 } from '../../api/connections/connectors'
 import { ApiError } from '../../api/core'
 import { buildDatavaultSaveBody, datasourceState } from '../../lib/data-vault/datasource'
-import { textOf } from '../../lib/records'
 import { connectionsChanged } from '../data/connections'
 import { endProgress, type FormPlace, patch, setBusy, showError, showSuccess } from './outcome'
 import { type FormSubmission, methodIdOf, nameFor } from './submission'
@@ -26,7 +25,7 @@ export async function saveDatabase(place: FormPlace, given: FormSubmission): Pro
     const saved = edited
       ? await editDatasourceConnection(textOf(edited['id']), body, edited['expectedRevision'])
       : await createDatasourceConnection(body)
-    const answer = isRecord(saved) ? saved : {}
+    const answer = asRecord(saved)
     showDatabaseState(place, answer, name)
     connectionsChanged()
   } catch (error) {

@@ -1,5 +1,5 @@
 /** A connector that the agent built. */
-import { isRecord } from '../../../../shared/json'
+import { isRecord, textOf } from '../../../../shared/json'
 import { sharedTranslator } from '../../../lib/i18n'
 import { connectCustomConnector } from '../../api/connections/connectors'
 import { ApiError } from '../../api/core'
@@ -8,7 +8,6 @@ import {
   customConnectSuccessText,
   describeCustomConnectError,
 } from '../../lib/data-vault/custom-connect'
-import { textOf } from '../../lib/records'
 import { endProgress, type FormPlace, setBusy, showSuccess } from './outcome'
 import type { FormSubmission } from './submission'
 

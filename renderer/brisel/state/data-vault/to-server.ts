@@ -1,5 +1,5 @@
 /** An ordinary form: the server tries what was filled in, and the agent goes on with it. */
-import { isRecord } from '../../../../shared/json'
+import { isRecord, textOf } from '../../../../shared/json'
 import { sharedTranslator } from '../../../lib/i18n'
 import { isTemporaryId } from '../../../lib/temporary-id'
 import {
@@ -11,7 +11,6 @@ import type { TurnCallbacks } from '../../api/turns'
 import { trackDataSourceConnected } from '../../lib/analytics'
 import { connectorOf } from '../../lib/data-vault/form'
 import { patchesIn, withoutPatches } from '../../lib/data-vault/parse-form'
-import { textOf } from '../../lib/records'
 import { connectionsChanged } from '../data/connections'
 import { runTurn } from '../settle/turn-ends'
 import {

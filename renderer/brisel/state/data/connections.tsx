@@ -2,7 +2,7 @@
 import { useMemo } from 'react'
 import type { AccessMode } from '../../../../shared/ipc-records'
 import { isCustomMcpId } from '../../../../shared/custom-mcp'
-import { isRecord } from '../../../../shared/json'
+import { asRecord, textOf } from '../../../../shared/json'
 import { sharedTranslator } from '../../../lib/i18n'
 import { createLatest } from '../../../lib/latest'
 import { createStore, useStore } from '../../../lib/store'
@@ -17,7 +17,6 @@ import {
 } from '../../api/connections/connectors'
 import { isOrgMode } from '../../lib/feature-flags'
 import { toCustomConnections, toDatasourceConnections } from '../../lib/organization-connections'
-import { textOf } from '../../lib/records'
 import type { ConnectionRef } from '../../lib/turn/types'
 import { emphasised } from '../../../lib/i18n/emphasised'
 import { closeToast, notify } from '../store/toasts'
@@ -83,7 +82,7 @@ function withCheck(connection: DatasourceConnection): DatasourceConnection {
 
 export async function retryDatasource(id: string): Promise<void> {
   const answer = await retryDatasourceValidation(id)
-  const { validation_code, revision, updated_at, created_at } = isRecord(answer) ? answer : {}
+  const { validation_code, revision, updated_at, created_at } = asRecord(answer)
   const code = textOf(validation_code)
   const updatedAt = textOf(updated_at) || textOf(created_at)
   if (code) checks.set(id, { code, revision, updatedAt })

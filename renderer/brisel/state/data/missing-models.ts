@@ -1,4 +1,5 @@
 /** The hosted service's models may come long after the page: they are asked for until they are there. */
+import { textOf } from '../../../../shared/json'
 import { HOSTED_PROVIDER } from '../../../../shared/hosted/hosted-provider'
 import { endAll } from '../../../lib/end-all'
 import { onEvent } from '../../../lib/page/on-event'
@@ -6,7 +7,6 @@ import { createStore } from '../../../lib/store'
 import { isWindowVisible, onWindowVisibilityChange } from '../../../lib/page/window-visibility'
 import { host } from '../../../platform/host'
 import { isOrgMode } from '../../lib/feature-flags'
-import { textOf } from '../../lib/records'
 import { toUiProviderId } from '../../lib/settings/settings-model'
 import { health } from '../store/server'
 import {

@@ -1,10 +1,10 @@
 /** The models that the composers offer. */
+import { textOf } from '../../../../shared/json'
 import { HOSTED_PROVIDER } from '../../../../shared/hosted/hosted-provider'
 import { useMemo } from 'react'
 import { useStore } from '../../../lib/store'
 import { withCurrentModel } from '../../lib/models/model-choice'
 import { HOUSE_MODEL_ID, MODEL_ROUTER_ID, modelLabel } from '../../lib/models/model-names'
-import { textOf } from '../../lib/records'
 import type { SettingsRecord } from '../../lib/settings/settings-model'
 import { newTaskPicks } from '../store/composer'
 import { planningModels, planningProviderType, settings } from './settings'

@@ -2,10 +2,9 @@
  * After the agent has written a page it asks whether the page runs: whoever has it open answers. That
  * is asked in the stream of a turn, or in that of a change asked for beside the artifact.
  */
-import { isRecord, type JsonRecord } from '../../../../shared/json'
+import { isRecord, type JsonRecord, textOf } from '../../../../shared/json'
 import { submitArtifactCheck } from '../../api/artifacts'
 import type { PageProblem } from '../../lib/artifacts/page-problems'
-import { textOf } from '../../lib/records'
 
 export type CheckResult =
   | { readonly status: 'passed' | 'unavailable' }

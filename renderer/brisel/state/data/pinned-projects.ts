@@ -1,9 +1,9 @@
 /** The projects that this person wants to see first. */
+import { textsOf } from '../../../../shared/json'
 import { onEvent } from '../../../lib/page/on-event'
 import { readStoredJson, writeStored } from '../../../lib/storage'
 import { createStore } from '../../../lib/store'
 import type { ProjectRecord } from '../../lib/projects'
-import { textsOf } from '../../lib/records'
 
 const KEY = 'vekko:pinned-projects'
 

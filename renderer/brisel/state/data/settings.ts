@@ -1,4 +1,5 @@
 /** The person's settings, and the models that they offer. */
+import { textOf } from '../../../../shared/json'
 import { HOSTED_PROVIDER } from '../../../../shared/hosted/hosted-provider'
 import { createStore } from '../../../lib/store'
 import { MOCK_DATA } from '../../api/mock-data'
@@ -20,7 +21,6 @@ import {
   type SettingsPatch,
   type SettingsRecord,
 } from '../../lib/settings/settings-model'
-import { textOf } from '../../lib/records'
 import { onVerdileCredentialChanged } from '../../../platform/host'
 import { agentLabel, refreshHealth } from '../store/server'
 

@@ -1,6 +1,6 @@
+import { textOf } from '../../../../shared/json'
 import { sharedTranslator } from '../../../lib/i18n'
 import type { ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
-import { textOf } from '../../lib/records'
 import { otherActorText } from '../../lib/shared-items'
 import { usePeopleByIds } from './names'
 

@@ -1,8 +1,7 @@
 /** What is known of an artifact's publication, and how answers of the server change it. */
-import { isRecord, type JsonRecord } from '../../../../shared/json'
+import { asRecord, flagOrNull, type JsonRecord, textOf } from '../../../../shared/json'
 import type { ArtifactVersion } from '../../api/publishing/publishing'
 import type { ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
-import { textOf } from '../../lib/records'
 import { effectiveAccessMode, type ArtifactAccessPayload } from '../../lib/sharing/access-form'
 import {
   knownAudience,
@@ -85,8 +84,6 @@ export function accessIn(record: JsonRecord): AccessFields {
 const hasAccess = (artifact: JsonRecord): boolean =>
   typeof artifact['accessMode'] === 'string' || typeof artifact['accessProtected'] === 'boolean'
 
-const flagOrNull = (value: unknown): boolean | null => (typeof value === 'boolean' ? value : null)
-
 export const initialState = (artifact: ArtifactRecord, orgMode: boolean): PublishState => ({
   ...accessIn(artifact),
   publishedUrl: artifact.publishedUrl ?? '',
@@ -110,7 +107,7 @@ export function publishedState(
   before: PublishState,
 ): Partial<PublishState> & AccessFields {
   const accessMode = textOf(answer['accessMode']) || access.mode || 'public'
-  const result = isRecord(answer['result']) ? answer['result'] : {}
+  const result = asRecord(answer['result'])
   const told = readAudienceRecord(answer)
   const asked = readAccessWire(access)
   const isRestricted = accessMode === 'restricted'

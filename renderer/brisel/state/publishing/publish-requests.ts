@@ -1,5 +1,5 @@
 /** How an artifact is published: by its path for a person, by its id within an organisation. */
-import type { JsonRecord } from '../../../../shared/json'
+import { type JsonRecord, textOf } from '../../../../shared/json'
 import type { ConnectionRef } from '../../../../shared/ipc-records'
 import { workspacePath } from '../../api/artifact-workspace'
 import { fetchArtifactStatus } from '../../api/artifacts'
@@ -20,7 +20,6 @@ import {
 } from '../../api/publishing/workspace-access'
 import type { ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
 import type { ArtifactAccessPayload } from '../../lib/sharing/access-form'
-import { textOf } from '../../lib/records'
 
 export interface PublishRequests {
   readonly publish: (

@@ -1,10 +1,9 @@
 /** What a person has to know after a page was shared, or was to be taken back. */
-import { isRecord, type JsonRecord } from '../../../../shared/json'
+import { isRecord, type JsonRecord, recordsOf, textOf } from '../../../../shared/json'
 import { brandProductName } from '../../../lib/product-name'
 import { sharedTranslator } from '../../../lib/i18n'
 import { messageOf } from '../../../lib/message-of'
 import { ApiError, refusalStatus } from '../../api/core'
-import { recordsOf, textOf } from '../../lib/records'
 
 const texts = () => sharedTranslator('artifacts')
 

@@ -1,8 +1,8 @@
 /** What a person does with an artifact's link: shares it, brings it up to date, takes it back. */
+import { textOf } from '../../../../shared/json'
 import { sharedTranslator } from '../../../lib/i18n'
 import type { Readable } from '../../../lib/store'
 import { trackArtifactPublished } from '../../lib/analytics'
-import { textOf } from '../../lib/records'
 import type { ArtifactAccessPayload } from '../../lib/sharing/access-form'
 import { shareStateFingerprint, UNKNOWN_SHARE_STATE } from '../../lib/sharing/fingerprint'
 import { publishedState, type PublishPhase, type PublishState } from './publication'

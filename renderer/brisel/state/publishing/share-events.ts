@@ -1,5 +1,5 @@
 /** Tells how sharing is used: how many can open a thing, never who. */
-import { isRecord, type JsonRecord } from '../../../../shared/json'
+import { isRecord, type JsonRecord, textOf } from '../../../../shared/json'
 import {
   trackArtifactAccessChanged,
   trackArtifactAccessChangeFailed,
@@ -10,7 +10,6 @@ import {
 } from '../../lib/analytics'
 import { artifactUuid } from '../../lib/artifacts/artifact-keys'
 import type { ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
-import { textOf } from '../../lib/records'
 import {
   shareStateChanged,
   UNPUBLISHED,

@@ -1,5 +1,5 @@
 /** Schedules that the server paused, as their runs kept failing: people are told of each pause once. */
-import { isRecord } from '../../../../shared/json'
+import { asRecord, textsOf } from '../../../../shared/json'
 import {
   notificationPermission,
   showDesktopNotification,
@@ -7,7 +7,6 @@ import {
 import { sharedTranslator } from '../../../lib/i18n'
 import { readStoredJson, writeStored } from '../../../lib/storage'
 import { createStore } from '../../../lib/store'
-import { textsOf } from '../../lib/records'
 import type { ScheduleRecord } from '../../lib/schedules/schedule'
 import { scheduleState } from '../../lib/schedules/status'
 import { schedules } from '../data/schedules'
@@ -25,7 +24,7 @@ interface AutoPauses {
 
 function readAutoPauses(): AutoPauses {
   const stored = readStoredJson(KEY)
-  const { notified, reviewed } = isRecord(stored) ? stored : {}
+  const { notified, reviewed } = asRecord(stored)
   return { notified: textsOf(notified), reviewed: textsOf(reviewed) }
 }
 

@@ -1,9 +1,9 @@
 /** Runs of schedules: starting one now, following it, opening and stopping it. */
+import { textOf } from '../../../../shared/json'
 import { sharedTranslator } from '../../../lib/i18n'
 import { pause } from '../../../lib/pause'
 import { fetchScheduleRuns, runScheduleNow } from '../../api/schedules'
 import { cancelResponse, fetchInFlightStatus } from '../../api/turns'
-import { textOf } from '../../lib/records'
 import { readScheduleRun } from '../../lib/schedules/schedule'
 import { refreshData, reloadTasks } from '../data/refresh'
 import { reloadSchedules } from '../data/schedules'

@@ -1,6 +1,6 @@
 /** Pages that a message brings along. The agent gets their text with it, between marks of its own. */
+import { textOf } from '../../../../shared/json'
 import { fetchNotionPage } from '../../api/connections/connectors'
-import { textOf } from '../../lib/records'
 import { NOTION_CONTEXT_MARKER } from '../../lib/turn/history'
 import type { MessageAttachment } from '../../lib/turn/types'
 

@@ -1,11 +1,11 @@
 /** Forms through which people give access to services: one is open in a task, beside its chat. */
 import { createStore, useStore } from '../../../lib/store'
-import { isRecord, type JsonRecord } from '../../../../shared/json'
+import { asRecord, isRecord, type JsonRecord, textOf } from '../../../../shared/json'
 import { cancelConnectorTest } from '../../api/connections/vault'
 import type { DataVaultFormSpec } from '../../lib/data-vault/form'
 import type { FormValuesSnapshot } from '../../lib/data-vault/reply'
 import { patchForm } from '../../lib/data-vault/patch-form'
-import { shaped, type Shaped, textOf } from '../../lib/records'
+import { shaped, type Shaped } from '../../lib/records'
 
 const HOST = {
   host: 'text',
@@ -166,7 +166,7 @@ export const cancelConnectionTest = (
 
 /** The test that an answer or an event of the server leaves waiting. */
 export function pendingTestIn(formId: string, answer: unknown): PendingConnectionTest | null {
-  const { approval, confirmation } = isRecord(answer) ? answer : {}
+  const { approval, confirmation } = asRecord(answer)
   if (isRecord(approval)) {
     return { kind: 'approval', id: textOf(approval['id']), formId, host: shaped(approval, HOST) }
   }

@@ -1,9 +1,9 @@
 /** What somebody on a call can make the App do, besides giving the agent work. */
+import { textOf } from '../../../../shared/json'
 import { pause } from '../../../lib/pause'
 import { searchBrisel } from '../../api/search'
 import { projectNameMatches } from '../../lib/project-names'
 import type { ProjectRecord } from '../../lib/projects'
-import { textOf } from '../../lib/records'
 import {
   readVoicePreference,
   updateVoicePreference,

@@ -1,8 +1,8 @@
 /** What somebody on a call can answer to tasks that wait for them. */
+import { textOf } from '../../../../shared/json'
 import { host } from '../../../platform/host'
 import { declineBrowserStep } from '../../api/browse'
 import { submitAnswer } from '../../api/turns'
-import { textOf } from '../../lib/records'
 import { parseApprovalId } from '../../lib/turn/browser-approvals'
 import { latestBrowserSessionId } from '../../lib/turn/browser-steps'
 import type { TaskRecord } from '../../lib/turn/types'

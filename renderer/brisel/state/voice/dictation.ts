@@ -1,6 +1,6 @@
 /** Turns what people say into text, as long as they want. */
+import { textOf } from '../../../../shared/json'
 import { changerOf, createStore, type Readable } from '../../../lib/store'
-import { textOf } from '../../lib/records'
 import { createLine, OUTSIDE, type Line } from './line'
 import { openingError } from './opening-error'
 

@@ -3,11 +3,10 @@
  * Whoever closes it is rid of it at once, also while it opens. Nothing stays behind: neither the microphone
  * nor a session at the service, which is told as soon as it can hear it.
  */
-import { isRecord, parseRecord, type JsonRecord } from '../../../../shared/json'
+import { isRecord, type JsonRecord, parseRecord, textOf } from '../../../../shared/json'
 import { onEvent } from '../../../lib/page/on-event'
 import { pause } from '../../../lib/pause'
 import { startVoiceSession } from '../../api/voice'
-import { textOf } from '../../lib/records'
 
 const GATHERING_MS = 5000
 const OPENING_MS = 10_000

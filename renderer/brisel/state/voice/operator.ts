@@ -1,5 +1,5 @@
 /** Sees to what somebody wants on a call: a model decides, and the App acts, round by round. */
-import { isRecord, type JsonRecord } from '../../../../shared/json'
+import { asRecord, type JsonRecord } from '../../../../shared/json'
 import { messageOf } from '../../../lib/message-of'
 import { voiceOperate } from '../../api/voice'
 
@@ -46,7 +46,7 @@ export async function runOperatorLoop(
       })),
     })
     for (const { id, name, arguments: given } of answer.tool_calls) {
-      const result = await runTool(tools, name, isRecord(given) ? given : {})
+      const result = await runTool(tools, name, asRecord(given))
       const told = result.slice(0, LONGEST_RESULT)
       messages.push({ role: 'tool', tool_call_id: id, content: told })
     }

@@ -1,9 +1,8 @@
 /** A spoken conversation with the agent. Of several things that want the line, the latest has it. */
-import { isRecord, type JsonRecord } from '../../../../shared/json'
+import { isRecord, type JsonRecord, textOf } from '../../../../shared/json'
 import { sharedTranslator } from '../../../lib/i18n'
 import { pause } from '../../../lib/pause'
 import { changerOf } from '../../../lib/store'
-import { textOf } from '../../lib/records'
 import {
   announcement,
   GOODBYE,

@@ -1,6 +1,5 @@
 /** Lets the voice agent use the small pages on the screen, as the person would. */
-import { isRecord } from '../../../../shared/json'
-import { textOf } from '../../lib/records'
+import { isRecord, textOf } from '../../../../shared/json'
 import { readInlineArtifactState, setInlineArtifactState } from '../artifacts/inline-cache'
 import { listOnScreenWidgets, type OnScreenWidget } from '../artifacts/on-screen'
 import type { CallTools } from './operator'

@@ -1,6 +1,6 @@
 /** Gives the agent work from a call, and tells what came of it. Nobody waits on the line for that. */
+import { textOf } from '../../../../shared/json'
 import { wordsOf } from '../../../lib/message-of'
-import { textOf } from '../../lib/records'
 import type { News } from '../../lib/voice/instructions'
 import { selectTask } from '../navigation'
 import { selection } from '../store/selection'

@@ -1,9 +1,9 @@
 /** Which artifacts the library shows, and in which order. */
+import { textOf } from '../../../../shared/json'
 import type { ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
 import { isHtmlArtifact, isLiveApp, isWidgetArtifact } from '../../lib/artifacts/artifact-kinds'
 import { artifactFileName, artifactTitle } from '../../lib/artifacts/artifact-files'
 import { compareNames } from '../../lib/compare-names'
-import { textOf } from '../../lib/records'
 import { artifactSection, type ArtifactSection } from '../../lib/sharing/sharing-texts'
 import type { ShareAudience } from '../../lib/sharing/audience'
 import type { Team } from '../../lib/sharing/directory'

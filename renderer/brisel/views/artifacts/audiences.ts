@@ -1,6 +1,6 @@
 /** Who can open what was shared with some people: an organisation's list does not tell it of all. */
 import { useEffect, useMemo } from 'react'
-import { isRecord, type JsonRecord } from '../../../../shared/json'
+import { asList, asRecord, isRecord, type JsonRecord } from '../../../../shared/json'
 import { readStoredJson, writeStored } from '../../../lib/storage'
 import { createStore, useStore } from '../../../lib/store'
 import { fetchWorkspaceAudience } from '../../api/artifact-workspace'
@@ -16,7 +16,7 @@ type Audiences = Readonly<Record<string, unknown>>
 
 const readCache = (): Audiences => {
   const stored = readStoredJson(CACHE_KEY, 'sessionStorage')
-  return isRecord(stored) ? stored : {}
+  return asRecord(stored)
 }
 const audiences = createStore<Audiences>(readCache())
 
@@ -28,16 +28,14 @@ const isAskedFor = (artifact: ArtifactRecord): boolean =>
   accessModeOf(artifact) === 'restricted' &&
   knownAudience(artifact) === null
 
-const texts = (value: unknown): readonly unknown[] => (Array.isArray(value) ? value : [])
-
 const readAudience = (answer: JsonRecord): JsonRecord =>
   answer['names'] === false
     ? { unknown: true }
     : {
         orgAllowed: answer['orgAllowed'] === true,
-        allowedTeamIds: texts(answer['allowedTeamIds']),
-        allowedUserIds: texts(answer['allowedUserIds']),
-        accessEmails: texts(answer['accessEmails']),
+        allowedTeamIds: asList(answer['allowedTeamIds']),
+        allowedUserIds: asList(answer['allowedUserIds']),
+        accessEmails: asList(answer['accessEmails']),
         ownerOnly: answer['ownerOnly'] === true,
       }
 

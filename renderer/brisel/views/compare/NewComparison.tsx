@@ -1,3 +1,4 @@
+import { textOf } from '../../../../shared/json'
 import { useId, useRef, useState } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { messageOf } from '../../../lib/message-of'
@@ -24,7 +25,6 @@ import {
 } from '../../lib/comparisons/comparison'
 import { modelMakerOf } from '../../lib/models/model-names'
 import type { ProjectRecord } from '../../lib/projects'
-import { textOf } from '../../lib/records'
 import { refreshModels, settings } from '../../state/data/settings'
 import { compareExamples } from './examples'
 import { isSpent, LimitNotice, useModelUsageNotices } from './LimitNotice'

@@ -1,3 +1,4 @@
+import { textOf } from '../../../../shared/json'
 import { useRef } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { useAct } from '../../../lib/use-act'
@@ -15,7 +16,6 @@ import {
 } from '../../lib/comparisons/comparison'
 import { verdictTurn, type TurnsBySide } from '../../lib/comparisons/turns'
 import { comparisonCostSummary, type ComparisonUsage } from '../../lib/comparisons/usage'
-import { textOf } from '../../lib/records'
 import { openDialog } from '../../state/dialogs'
 import { openRunTask } from '../../state/schedules/runs'
 import type { ContinuedSide } from './ContinueSideDialog'

@@ -3,7 +3,7 @@ import { sharedTranslator } from '../../../lib/i18n'
 import { messageOf } from '../../../lib/message-of'
 import { openAddress as openExternally } from '../../../lib/open-address'
 import { changerOf, createStore } from '../../../lib/store'
-import { isRecord } from '../../../../shared/json'
+import { asRecord, recordsOf, textOf } from '../../../../shared/json'
 import { fetchPublishable, publishArtifact, updateArtifact } from '../../api/publishing/publishing'
 import type { Told } from '../../components/collection/PageStatus'
 import { copyTextToClipboard } from '../../components/common/clipboard'
@@ -13,7 +13,6 @@ import {
   readArtifact,
   type ArtifactRecord,
 } from '../../lib/artifacts/artifact-kinds'
-import { recordsOf, textOf } from '../../lib/records'
 import { shareStateFingerprint } from '../../lib/sharing/fingerprint'
 import { reloadArtifacts } from '../../state/data/artifacts'
 import { refusalReason } from '../../state/publishing/publish-texts'
@@ -47,7 +46,7 @@ const texts = () => sharedTranslator('library')
 const HISTORY_SHOWN = 10
 
 function readPublishable(answer: unknown): Publishable {
-  const told = isRecord(answer) ? answer : {}
+  const told = asRecord(answer)
   return {
     isReady: told['publishReady'] === true,
     artifacts: recordsOf(told['artifacts'])

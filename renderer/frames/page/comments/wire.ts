@@ -1,5 +1,5 @@
 /** What the page's comment layer and whoever shows the page say to each other. */
-import { isRecord, type JsonRecord } from '../../../../shared/json'
+import { asText, isRecord, type JsonRecord, recordsOf } from '../../../../shared/json'
 
 const SOURCE = 'vekko-comments'
 
@@ -27,22 +27,17 @@ export function hear(handler: (type: string, message: JsonRecord) => void): void
   })
 }
 
-const textOf = (value: unknown): string => (typeof value === 'string' ? value : '')
-
 const readSaid = (said: JsonRecord): Said => ({
-  id: textOf(said['id']),
-  author: textOf(said['author']),
-  author_user_id: textOf(said['author_user_id']) || null,
-  text: textOf(said['text']),
+  id: asText(said['id']),
+  author: asText(said['author']),
+  author_user_id: asText(said['author_user_id']) || null,
+  text: asText(said['text']),
 })
 
-const records = (value: unknown): readonly JsonRecord[] =>
-  Array.isArray(value) ? value.filter(isRecord) : []
-
 export const readComments = (value: unknown): readonly Comment[] =>
-  records(value).map((comment) => ({
+  recordsOf(value).map((comment) => ({
     ...readSaid(comment),
-    selector: textOf(comment['selector']) || null,
-    status: textOf(comment['status']),
-    replies: records(comment['replies']).map(readSaid),
+    selector: asText(comment['selector']) || null,
+    status: asText(comment['status']),
+    replies: recordsOf(comment['replies']).map(readSaid),
   }))

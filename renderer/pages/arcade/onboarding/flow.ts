@@ -1,4 +1,4 @@
-import { isRecord } from '../../../../shared/json'
+import { asList, asRecord, isString } from '../../../../shared/json'
 import { KNOWN_MODELS } from '../../../brisel/lib/models/known-models'
 import { hostedRoad } from './hosted-account'
 import { type Outside, realOutside } from './outside'
@@ -37,18 +37,14 @@ export function createOnboarding(outside: Outside = realOutside) {
   }
 }
 
-const entriesOf = (answer: unknown) => Object.entries(isRecord(answer) ? answer : {})
-const isText = (value: unknown): value is string => typeof value === 'string'
+const entriesOf = (answer: unknown) => Object.entries(asRecord(answer))
 
 const textsOf = (answer: unknown): OnboardingState['modelLabels'] =>
   Object.fromEntries(
-    entriesOf(answer).filter((entry): entry is [string, string] => isText(entry[1])),
+    entriesOf(answer).filter((entry): entry is [string, string] => isString(entry[1])),
   )
 
 const listsOf = (answer: unknown): OnboardingState['recommendedModels'] =>
   Object.fromEntries(
-    entriesOf(answer).map(([provider, ids]) => [
-      provider,
-      Array.isArray(ids) ? ids.filter(isText) : [],
-    ]),
+    entriesOf(answer).map(([provider, ids]) => [provider, asList(ids).filter(isString)]),
   )

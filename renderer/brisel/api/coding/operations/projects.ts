@@ -1,4 +1,4 @@
-import { isRecord, type JsonRecord } from '../../../../../shared/json'
+import { asRecord, type JsonRecord } from '../../../../../shared/json'
 import { route, sending, withQuery } from '../../core'
 import { readComputer, readInspection, type CodeComputer } from '../records/computers'
 import { flag, itemsOf, listOf, maybe, number, recordOf, text, texts } from '../records/fields'
@@ -47,8 +47,6 @@ interface WorkItemSearch {
   readonly limit: number
 }
 
-const asItCame = (value: unknown): JsonRecord => (isRecord(value) ? value : {})
-
 /** Some things can be asked for a project, or for none. */
 const inProject = (projectId: string | null, path: string): string =>
   projectId === null ? path : route`/projects/${projectId}` + path
@@ -92,7 +90,7 @@ export const projectOperations = {
   resolveLocalResource: async (resource: object): Promise<CodeProjectResource> =>
     readResource(await codingRequest('/project-resources/inspect', sending('POST', resource))),
   integrations: async (id: string): Promise<readonly JsonRecord[]> =>
-    itemsOf(asItCame)(await codingRequest(route`/projects/${id}/integrations`)),
+    itemsOf(asRecord)(await codingRequest(route`/projects/${id}/integrations`)),
   githubRepositories: async (
     connectionName: string,
     page = 1,

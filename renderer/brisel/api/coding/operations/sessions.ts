@@ -1,4 +1,4 @@
-import { recordsOf } from '../../../lib/records'
+import { recordsOf } from '../../../../../shared/json'
 import { route, sending, withQuery } from '../../core'
 import { readRecoveryOption, type RecoveryOption } from '../records/computers'
 import { isCodingEvent, type CodingEvent } from '../records/events'

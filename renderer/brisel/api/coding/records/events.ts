@@ -1,4 +1,4 @@
-import { isRecord, type JsonRecord } from '../../../../../shared/json'
+import { isRecord, isString, type JsonRecord } from '../../../../../shared/json'
 
 const EVENT_TYPES = [
   'session',
@@ -38,9 +38,8 @@ export interface CodingEvent {
 const TYPES: ReadonlySet<unknown> = new Set(EVENT_TYPES)
 const KNOWN_PHASES: ReadonlySet<unknown> = new Set([undefined, null, ...PHASES])
 
-const isText = (value: unknown): value is string => typeof value === 'string'
 const isMissing = (value: unknown): boolean => value === undefined || value === null
-const isTextOrMissing = (value: unknown): boolean => isMissing(value) || isText(value)
+const isTextOrMissing = (value: unknown): boolean => isMissing(value) || isString(value)
 const isCount = (value: unknown, least = 0): value is number =>
   Number.isInteger(value) && Number(value) >= least
 
@@ -53,7 +52,7 @@ export function isCodingEvent(value: unknown): value is CodingEvent {
     isCount(value['seq']) &&
     TYPES.has(value['type']) &&
     KNOWN_PHASES.has(value['phase']) &&
-    [timestamp, title, text].every(isText) &&
+    [timestamp, title, text].every(isString) &&
     [item, turn].every(isTextOrMissing) &&
     isRecord(value['data'])
   )
@@ -74,10 +73,10 @@ export function isTerminalFrame(value: unknown): value is TerminalOutputFrame {
   const { seq, data_base64: data, stream, cap_reached: isCapped, timestamp } = value
   return (
     isCount(seq, 1) &&
-    isText(data) &&
+    isString(data) &&
     (stream === 'stdout' || stream === 'stderr') &&
     typeof isCapped === 'boolean' &&
-    isText(timestamp)
+    isString(timestamp)
   )
 }
 

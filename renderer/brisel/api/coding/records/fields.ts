@@ -1,5 +1,5 @@
-import { isRecord } from '../../../../../shared/json'
-import { recordsOf, saidOf, textOf, textsOf } from '../../../lib/records'
+import { asRecord, isRecord, recordsOf, textOf, textsOf } from '../../../../../shared/json'
+import { saidOf } from '../../../lib/records'
 
 /** Takes a value from outside, whatever it is, and answers with the kind that the page relies on. */
 type Read<Value> = (value: unknown) => Value
@@ -33,15 +33,13 @@ export const listOf =
 export const mapOf =
   <Value>(read: Read<Value>): Read<Readonly<Record<string, Value>>> =>
   (value) =>
-    Object.fromEntries(
-      Object.entries(isRecord(value) ? value : {}).map(([name, one]) => [name, read(one)]),
-    )
+    Object.fromEntries(Object.entries(asRecord(value)).map(([name, one]) => [name, read(one)]))
 
 /** The fields named here, and no others. */
 export function recordOf<const Shape extends Fields>(shape: Shape): Read<ReadRecord<Shape>> {
   const fields = Object.entries(shape)
   return (value) => {
-    const record = isRecord(value) ? value : {}
+    const record = asRecord(value)
     const read = fields.map(([name, readField]) => [name, readField(record[name])])
     return Object.fromEntries(read) as ReadRecord<Shape>
   }

@@ -1,5 +1,4 @@
-import { isRecord } from '../../../../../shared/json'
-import { recordsOf } from '../../../lib/records'
+import { isRecord, recordsOf } from '../../../../../shared/json'
 import { flag, listOf, mapOf, maybe, number, recordOf, said, text, texts } from './fields'
 
 const readCommand = recordOf({ id: text, label: text, argv: texts, phase: text })

@@ -1,3 +1,4 @@
+import { asList } from '../../../../../shared/json'
 import { flag, listOf, maybe, number, recordOf, said, text, texts } from './fields'
 
 export const readSkillItem = recordOf({
@@ -52,7 +53,7 @@ export const readPersonalSkill = recordOf({
   instructions: text,
   enabled: flag,
   /** Those that it is kept to, if any. */
-  projects: (value: unknown): readonly unknown[] => (Array.isArray(value) ? value : []),
+  projects: asList,
 })
 /** A skill of the person's own, which this computer keeps. */
 export type PersonalSkill = ReturnType<typeof readPersonalSkill>

@@ -1,3 +1,4 @@
+import { textOf } from '../../../../../shared/json'
 import { useMemo, useRef } from 'react'
 import { useTexts } from '../../../../lib/i18n'
 import { useStore } from '../../../../lib/store'
@@ -11,7 +12,6 @@ import {
   resolveEffort,
 } from '../../../lib/models/efforts'
 import { modelLabel } from '../../../lib/models/model-names'
-import { textOf } from '../../../lib/records'
 import { refreshModels, settings } from '../../../state/data/settings'
 import type { PermissionLevel } from '../../composer/parts/permissions'
 import { refreshAgentCatalog, useCodeAgentCatalog, useEngineModels } from '../catalog/agent-catalog'

@@ -1,3 +1,4 @@
+import { textOf } from '../../../../../shared/json'
 import { useStore } from '../../../../lib/store'
 import {
   effortOptionsFor,
@@ -5,7 +6,6 @@ import {
   MODEL_DEFAULT_EFFORT,
   pickEffort,
 } from '../../../lib/models/efforts'
-import { textOf } from '../../../lib/records'
 import { settings } from '../../../state/data/settings'
 import { useCodeAgentCatalog, useEngineModels } from '../../new-task/catalog/agent-catalog'
 import { pickFallbackModel } from '../../new-task/catalog/pick-fallback-model'

@@ -1,6 +1,5 @@
-import { isRecord } from '../../../../../shared/json'
+import { isRecord, recordsOf, textOf } from '../../../../../shared/json'
 import type { CodingEvent } from '../../../api/coding/records/events'
-import { recordsOf, textOf } from '../../../lib/records'
 
 /** What a command does, where the agent's engine knows it. */
 export interface CommandAction {

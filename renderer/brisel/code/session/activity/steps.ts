@@ -1,8 +1,8 @@
 /** What a line of the agent's log says. */
+import { textOf } from '../../../../../shared/json'
 import { sharedTranslator } from '../../../../lib/i18n'
 import { lastPart } from '../../../../lib/last-part'
 import type { CodingEvent, CodingEventType } from '../../../api/coding/records/events'
-import { textOf } from '../../../lib/records'
 import { fileChangeLabel, fileChangesOf } from '../diffs/file-changes'
 import { isPlanUpdate, planStepsOf, reasoningText } from '../timeline/readers'
 import { displayCommand, onlyActionOf } from './commands'

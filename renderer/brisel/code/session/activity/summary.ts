@@ -1,9 +1,9 @@
 /** What a stretch of the agent's work comes to, and what it does right now. */
+import { recordsOf, textOf } from '../../../../../shared/json'
 import { currentUiLocale, sharedTranslator } from '../../../../lib/i18n'
 import { lastPart } from '../../../../lib/last-part'
 import type { CodingEvent } from '../../../api/coding/records/events'
 import type { CodingSession } from '../../../api/coding/records/session'
-import { recordsOf, textOf } from '../../../lib/records'
 import { isStillAtWork, planStepsOf } from '../timeline/readers'
 import { displayCommand, onlyActionOf } from './commands'
 import {

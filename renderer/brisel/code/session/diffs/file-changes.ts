@@ -1,8 +1,7 @@
-import { isRecord, type JsonRecord } from '../../../../../shared/json'
+import { isRecord, type JsonRecord, recordsOf, textOf } from '../../../../../shared/json'
 import { sharedTranslator } from '../../../../lib/i18n'
 import { lastPart } from '../../../../lib/last-part'
 import type { CodingEvent } from '../../../api/coding/records/events'
-import { recordsOf, textOf } from '../../../lib/records'
 import { remembered } from '../remembered'
 import { countDiffLines, type LineCount } from './unified-diff'
 

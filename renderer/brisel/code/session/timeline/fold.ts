@@ -1,5 +1,5 @@
+import { textOf } from '../../../../../shared/json'
 import type { CodingEvent, CodingEventType } from '../../../api/coding/records/events'
-import { textOf } from '../../../lib/records'
 import { isHiddenToolItem, isPlanUpdate } from './readers'
 
 /** Something said or decided, or a stretch of the agent's work. Its id is the number that it began with. */

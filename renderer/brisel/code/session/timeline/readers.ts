@@ -1,8 +1,7 @@
 /** What the payloads of events say. Whatever is missing or of another kind counts as not said. */
-import { isRecord } from '../../../../../shared/json'
+import { asList, asRecord, isRecord, textOf } from '../../../../../shared/json'
 import { sharedTranslator } from '../../../../lib/i18n'
 import type { CodingEvent } from '../../../api/coding/records/events'
-import { textOf } from '../../../lib/records'
 
 /** The agent has changed its list of steps, in contrast to a plan that it proposes. */
 export const isPlanUpdate = ({ type, data }: CodingEvent): boolean =>
@@ -21,9 +20,9 @@ const PLAN_STATES: ReadonlyMap<unknown, PlanStep['status']> = new Map([
 ])
 
 export function planStepsOf({ data: { plan } }: CodingEvent): readonly PlanStep[] {
-  const entries: readonly unknown[] = Array.isArray(plan) ? plan : []
+  const entries = asList(plan)
   return entries.map((entry) => {
-    const { step, status } = isRecord(entry) ? entry : {}
+    const { step, status } = asRecord(entry)
     return {
       step: textOf(step) || sharedTranslator('code')('activity.planStep'),
       status: PLAN_STATES.get(status) ?? 'pending',

@@ -1,5 +1,5 @@
+import { textOf } from '../../../../../shared/json'
 import type { CodingEvent } from '../../../api/coding/records/events'
-import { textOf } from '../../../lib/records'
 import { fileChangesOf, type FileChange } from '../diffs/file-changes'
 import { remembered } from '../remembered'
 import { isPlanUpdate, isStillAtWork, itemKeyOf, reasoningText } from './readers'

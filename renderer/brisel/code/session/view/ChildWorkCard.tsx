@@ -1,7 +1,7 @@
+import { textOf } from '../../../../../shared/json'
 import { useTexts } from '../../../../lib/i18n'
 import { Icon, Spinner } from '../../../../ui'
 import type { CodingEvent } from '../../../api/coding/records/events'
-import { textOf } from '../../../lib/records'
 import './timeline.css'
 import '../../../components/chat/steps/steps.css'
 

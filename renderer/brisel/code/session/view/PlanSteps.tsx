@@ -1,7 +1,7 @@
+import { textOf } from '../../../../../shared/json'
 import { useTexts } from '../../../../lib/i18n'
 import type { CodingEvent } from '../../../api/coding/records/events'
 import { MarkdownContent } from '../../../components/markdown/MarkdownContent'
-import { textOf } from '../../../lib/records'
 import { isPlanUpdate, planStepsOf } from '../timeline/readers'
 import './timeline.css'
 

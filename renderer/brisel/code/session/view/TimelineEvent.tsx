@@ -1,3 +1,4 @@
+import { recordsOf, textOf } from '../../../../../shared/json'
 import { memo, type ReactNode } from 'react'
 import { sharedTranslator, useTexts } from '../../../../lib/i18n'
 import { Icon } from '../../../../ui'
@@ -5,7 +6,6 @@ import type { CodingEvent, CodingEventType } from '../../../api/coding/records/e
 import { MarkdownContent } from '../../../components/markdown/MarkdownContent'
 import { TurnActions } from '../../../components/transcript/turns/TurnActions'
 import { UserTurn } from '../../../components/transcript/turns/UserTurn'
-import { recordsOf, textOf } from '../../../lib/records'
 import { ChildWorkCard } from './ChildWorkCard'
 import { PlanCard } from './PlanSteps'
 import { TimelineRecord } from './TimelineRecord'

@@ -1,7 +1,7 @@
+import { textOf } from '../../../../../shared/json'
 import type { ReactNode } from 'react'
 import { sharedTranslator } from '../../../../lib/i18n'
 import type { CodingEvent } from '../../../api/coding/records/events'
-import { textOf } from '../../../lib/records'
 import { displayCommand, outputOf, toolOutputOf } from '../activity/commands'
 import { isFailedStep } from '../activity/kinds'
 import { reasoningHeadline } from '../activity/steps'

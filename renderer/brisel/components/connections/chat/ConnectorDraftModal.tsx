@@ -1,7 +1,6 @@
-import type { JsonRecord } from '../../../../../shared/json'
+import { type JsonRecord, recordsOf, textOf } from '../../../../../shared/json'
 import { formatList, useTexts } from '../../../../lib/i18n'
 import { Modal, ModalBody, ModalHeader } from '../../../../ui'
-import { recordsOf, textOf } from '../../../lib/records'
 import type { DialogProps } from '../../../state/dialogs'
 import './connector-cards.css'
 

@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from 'react'
 import type { Chart, ChartConfiguration, LegendItem } from 'chart.js'
 import { diagnostic } from '../../../../../shared/diagnostics'
-import { isRecord, type JsonRecord } from '../../../../../shared/json'
+import { asText, isRecord, type JsonRecord } from '../../../../../shared/json'
 import { currentUiLocale, useTexts } from '../../../../lib/i18n'
 import { ChartError } from './ChartBlockFrame'
 import { readChartTheme, themeChartConfig, useThemeVersion } from './chart-theme'
@@ -44,7 +44,7 @@ function titleOf({ options }: JsonRecord): string {
   const plugins = isRecord(options) ? options['plugins'] : undefined
   const title = isRecord(plugins) ? plugins['title'] : undefined
   const text = isRecord(title) ? title['text'] : undefined
-  return typeof text === 'string' ? text : ''
+  return asText(text)
 }
 
 export function MessageChart({ config }: { readonly config: JsonRecord }) {

@@ -1,5 +1,5 @@
 import { useSyncExternalStore } from 'react'
-import { isRecord, type JsonRecord } from '../../../../../shared/json'
+import { asList, asRecord, type JsonRecord } from '../../../../../shared/json'
 
 const COLOURS = {
   ink: ['--ink', '#0E0F10'],
@@ -97,34 +97,30 @@ export const useThemeVersion = (): number => useSyncExternalStore(subscribe, () 
 
 const ROUND_TYPES: readonly unknown[] = ['pie', 'doughnut', 'polarArea']
 
-const record = (value: unknown): JsonRecord => (isRecord(value) ? value : {})
-
 /** Draws a chart in the colours of the page, where it asks for none of its own. */
 export function themeChartConfig(config: JsonRecord, theme: ChartTheme): JsonRecord {
-  const data = record(config['data'])
-  const { devicePixelRatio: _, ...options } = record(config['options'])
+  const data = asRecord(config['data'])
+  const { devicePixelRatio: _, ...options } = asRecord(config['options'])
   const colourOf = (index: number): string | undefined => theme.series[index % theme.series.length]
 
-  const datasets = (Array.isArray(data['datasets']) ? data['datasets'] : []).map(
-    (set: unknown, index) => {
-      const dataset = record(set)
-      const points = Array.isArray(dataset['data']) ? dataset['data'] : []
-      const isRound = ROUND_TYPES.includes(dataset['type'] ?? config['type'])
-      const colours = isRound
-        ? { backgroundColor: points.map((_, at) => colourOf(at)), borderColor: theme.surface }
-        : { backgroundColor: colourOf(index), borderColor: colourOf(index) }
-      return { ...colours, ...dataset }
-    },
-  )
-  const scales = Object.entries(record(options['scales'])).map(([name, value]) => {
-    const scale = record(value)
+  const datasets = asList(data['datasets']).map((set, index) => {
+    const dataset = asRecord(set)
+    const points = asList(dataset['data'])
+    const isRound = ROUND_TYPES.includes(dataset['type'] ?? config['type'])
+    const colours = isRound
+      ? { backgroundColor: points.map((_, at) => colourOf(at)), borderColor: theme.surface }
+      : { backgroundColor: colourOf(index), borderColor: colourOf(index) }
+    return { ...colours, ...dataset }
+  })
+  const scales = Object.entries(asRecord(options['scales'])).map(([name, value]) => {
+    const scale = asRecord(value)
     return [
       name,
       {
         ...scale,
-        grid: { color: theme.line, ...record(scale['grid']) },
-        ticks: { color: theme.ink3, ...record(scale['ticks']) },
-        title: { color: theme.ink3, ...record(scale['title']) },
+        grid: { color: theme.line, ...asRecord(scale['grid']) },
+        ticks: { color: theme.ink3, ...asRecord(scale['ticks']) },
+        title: { color: theme.ink3, ...asRecord(scale['title']) },
       },
     ] as const
   })
@@ -137,7 +133,7 @@ export function themeChartConfig(config: JsonRecord, theme: ChartTheme): JsonRec
       ...options,
       responsive: true,
       maintainAspectRatio: false,
-      font: { family: theme.fontBody, ...record(options['font']) },
+      font: { family: theme.fontBody, ...asRecord(options['font']) },
       ...(scales.length > 0 && { scales: Object.fromEntries(scales) }),
     },
   }

@@ -1,6 +1,6 @@
 /** Who may duplicate an app, as far as its open dialog knows, and how that changes. */
 import { useEffect, useState } from 'react'
-import { isRecord } from '../../../../../shared/json'
+import { isRecord, textOf } from '../../../../../shared/json'
 import { useTexts } from '../../../../lib/i18n'
 import { messageOf } from '../../../../lib/message-of'
 import { onAnswer } from '../../../../lib/on-answer'
@@ -11,7 +11,6 @@ import {
   liveAppShareWho,
   type LiveAppShare,
 } from '../../../lib/artifacts/live-apps'
-import { textOf } from '../../../lib/records'
 
 export interface SharedAppRef {
   readonly projectId: string

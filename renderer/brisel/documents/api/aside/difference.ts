@@ -1,5 +1,5 @@
 import { deepEqualJson } from '../../../../../shared/deep-equal'
-import { isRecord, type JsonRecord } from '../../../../../shared/json'
+import { asRecord, isRecord, type JsonRecord } from '../../../../../shared/json'
 import { commonEnds } from '../../../../lib/common-ends'
 
 /** What makes one plain value of another. */
@@ -76,7 +76,7 @@ export function withDifference(former: unknown, difference: Difference): unknown
     case 'whole':
       return difference.value
     case 'fields': {
-      const before = isRecord(former) ? former : {}
+      const before = asRecord(former)
       const kept = Object.entries(before).filter(([name]) => !difference.gone.includes(name))
       const changed = Object.entries(difference.changed).map(([name, change]) => {
         const value = Object.hasOwn(before, name) ? before[name] : undefined

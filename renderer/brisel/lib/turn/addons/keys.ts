@@ -1,8 +1,7 @@
 /** By these a window knows its own messages to a running turn again. */
-import { isRecord, isText } from '../../../../../shared/json'
+import { asList, asRecord, isText, textOf } from '../../../../../shared/json'
 import { readStoredJson, writeStored } from '../../../../lib/storage'
 import { randomText } from '../../random-text'
-import { textOf } from '../../records'
 
 /** Some servers number their ids. */
 export const idText = (value: unknown): string | null => textOf(value) || null
@@ -23,10 +22,7 @@ const ownKeys = new Map<string, readonly string[]>(readOwnKeys())
 
 function readOwnKeys(): readonly (readonly [string, readonly string[]])[] {
   const stored = readStoredJson(OWN_KEYS, 'sessionStorage')
-  return Object.entries(isRecord(stored) ? stored : {}).map(([id, keys]) => [
-    id,
-    Array.isArray(keys) ? keys.filter(isText) : [],
-  ])
+  return Object.entries(asRecord(stored)).map(([id, keys]) => [id, asList(keys).filter(isText)])
 }
 
 const keepOwnKeys = (): void =>

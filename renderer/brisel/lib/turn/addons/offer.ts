@@ -2,7 +2,7 @@
  * Messages that a person writes while the agent works. Each is offered to the running turn, which
  * takes it in, or it waits in the queue until that turn has ended.
  */
-import { isRecord } from '../../../../../shared/json'
+import { asRecord } from '../../../../../shared/json'
 import { isTemporaryId } from '../../../../lib/temporary-id'
 import type { AddonDecider, MessageAttachment, QueuedMessage } from '../types'
 import { idText } from './keys'
@@ -52,7 +52,7 @@ export type AddonResult =
   | { readonly action: 'queue'; readonly reason: string; readonly unclear: boolean }
 
 export function mapAddonResult(answer: unknown): AddonResult {
-  const { status, addon_id: id, decided_by: by, reason } = isRecord(answer) ? answer : {}
+  const { status, addon_id: id, decided_by: by, reason } = asRecord(answer)
   const addonId = idText(id)
   if (status === 'added' && addonId !== null) {
     return { action: 'added', addonId, decidedBy: readDecider(by) ?? 'tavik' }

@@ -1,5 +1,5 @@
 /** Messages to a running turn are steps of it. */
-import type { JsonRecord } from '../../../../../shared/json'
+import { asText, type JsonRecord } from '../../../../../shared/json'
 import type { AddonDecider, AddonState, AddonStep, AddonStepData, TurnStep } from '../types'
 import { idText, isOwnAddonKey } from './keys'
 
@@ -26,7 +26,7 @@ const readEvent = (event: JsonRecord): AddonEvent => ({
   state: event.state,
   addonId: idText(event.addon_id),
   localKey: idText(event.local_key),
-  text: typeof event.text === 'string' ? event.text : '',
+  text: asText(event.text),
   decidedBy: readDecider(event.decided_by),
   isRevert: event.revert === true,
 })

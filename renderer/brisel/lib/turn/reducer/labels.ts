@@ -1,8 +1,6 @@
 /** The words for what the agent does. */
-import type { JsonRecord } from '../../../../../shared/json'
-import { isRecord } from '../../../../../shared/json'
+import { isRecord, type JsonRecord, textOf } from '../../../../../shared/json'
 import { sharedTranslator } from '../../../../lib/i18n'
-import { textOf } from '../../records'
 import { parseWebUrl, siteName } from '../../web-url'
 import type { TurnStep } from '../types'
 

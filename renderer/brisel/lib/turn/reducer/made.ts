@@ -1,9 +1,14 @@
 /** What the agent made or asks: artifacts, skills, connectors, browsers and questions. */
-import type { JsonRecord } from '../../../../../shared/json'
-import { isRecord } from '../../../../../shared/json'
+import {
+  asList,
+  asRecord,
+  isRecord,
+  type JsonRecord,
+  textOf,
+  textsOf,
+} from '../../../../../shared/json'
 import { sharedTranslator } from '../../../../lib/i18n'
 import { plainName } from '../../../../../shared/plain-name'
-import { textOf } from '../../records'
 import type {
   ArtifactStep,
   AskUserAnswer,
@@ -19,8 +24,6 @@ import { addStep, appendStep, change } from './activity'
 import { CLEARED_FIRST_TAKE } from './body'
 import { patchStep, settleToolProgress } from './steps'
 
-const listOf = (value: unknown): readonly unknown[] => (Array.isArray(value) ? value : [])
-
 const completedAt = (at: number) => ({
   status: 'completed' as const,
   startedAt: at,
@@ -35,7 +38,7 @@ export function addArtifact(
   at: number,
 ): TurnActivity {
   const { steps } = activity
-  const artifact = isRecord(event.artifact) ? event.artifact : {}
+  const artifact = asRecord(event.artifact)
   const field = (name: string): string => textOf(artifact[name])
   const path = field('file_path') || field('path')
   const slug = field('slug')
@@ -72,7 +75,7 @@ export function addArtifact(
 
 export function addSkill(activity: TurnActivity, event: TurnStreamEvent, at: number): TurnActivity {
   const { steps } = activity
-  const skill = isRecord(event.skill) ? event.skill : {}
+  const skill = asRecord(event.skill)
   const field = (name: string): string => textOf(skill[name])
   const slug = field('slug')
   const key = slug || field('label') || field('name')
@@ -92,7 +95,7 @@ export function addSkill(activity: TurnActivity, event: TurnStreamEvent, at: num
       description: field('description'),
       instructions: field('instructions'),
       skill_md: field('skill_md'),
-      files: listOf(skill.files),
+      files: asList(skill.files),
       ...(Array.isArray(skill.projects) && { projects: skill.projects }),
     },
     _skillKey: key,
@@ -105,7 +108,7 @@ export function addConnector(
   event: TurnStreamEvent,
   at: number,
 ): TurnActivity {
-  const connector = isRecord(event.connector) ? event.connector : {}
+  const connector = asRecord(event.connector)
   const id = textOf(connector.connector_id)
   if (id === '' || activity.steps.some(({ _connectorKey }) => _connectorKey === id)) return activity
   const step: ConnectorStep = {
@@ -166,7 +169,7 @@ export function askUser(activity: TurnActivity, event: TurnStreamEvent, at: numb
     data: {
       question_id: id,
       prompt: textOf(event.prompt),
-      options: listOf(event.options).filter(isOption),
+      options: asList(event.options).filter(isOption),
       select: event.select === 'many' ? 'many' : 'one',
       allow_custom: event.allow_custom !== false,
       timeout_s: typeof event.timeout_s === 'number' ? event.timeout_s : null,
@@ -191,7 +194,7 @@ export function answerQuestion(
   if (!question) return activity
   const answer: AskUserAnswer = {
     status: textOf(event.status) || 'answered',
-    values: listOf(event.values).filter((value) => typeof value === 'string'),
+    values: textsOf(event.values),
     text: textOf(event.text),
   }
   const data = { ...question.data, answer }

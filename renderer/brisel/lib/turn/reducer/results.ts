@@ -1,8 +1,6 @@
 /** Reads what tools and pieces of code gave back. It may be cut short in the middle of its JSON. */
-import type { JsonRecord } from '../../../../../shared/json'
-import { isRecord, parseJson } from '../../../../../shared/json'
+import { asRecord, isRecord, type JsonRecord, parseJson, textOf } from '../../../../../shared/json'
 import { lastPart } from '../../../../lib/last-part'
-import { textOf } from '../../records'
 import type { CellStatus, GeneratedImage, TurnStreamEvent } from '../types'
 
 export const parseJsonText = (text: unknown): unknown =>
@@ -65,7 +63,7 @@ export function generatedImages(event: TurnStreamEvent): readonly GeneratedImage
   if (event.ok === false) return []
   if (!Array.isArray(event.generated_images)) return [parseImageResult(event.content) ?? []].flat()
   const parsed = isRecord(event.content) ? event.content : parseJsonText(event.content)
-  const result = isRecord(parsed) ? parsed : {}
+  const result = asRecord(parsed)
   return event.generated_images.flatMap((entry) => {
     const image = isRecord(entry) ? readImage(entry, result) : null
     return image && isImageType(image.mimeType) ? [image] : []

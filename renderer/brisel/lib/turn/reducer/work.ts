@@ -1,7 +1,6 @@
 /** What the agent does between its words: tools, pieces of code, thoughts and waits. */
-import { isRecord } from '../../../../../shared/json'
+import { asRecord, isRecord, textOf } from '../../../../../shared/json'
 import { sharedTranslator } from '../../../../lib/i18n'
-import { textOf } from '../../records'
 import type {
   BrowserActionStep,
   ImageStep,
@@ -121,7 +120,7 @@ function showImages(activity: TurnActivity, event: TurnStreamEvent, at: number):
 // --- Tools ----------------------------------------------------------------------------------
 
 function startTool(activity: TurnActivity, event: TurnStreamEvent, at: number): TurnActivity {
-  const args = isRecord(event.args) ? event.args : {}
+  const args = asRecord(event.args)
   const name = textOf(event.content) || sharedTranslator('projects')(TOOL_CALL)
   const toolId = toolIdOf(event)
   const step: ToolStep = {

@@ -2,7 +2,7 @@
  * The page as a person writes in it, and its source beside it. Whoever owns the text hears of each
  * change, and tells this when the text came from elsewhere.
  */
-import { isRecord, type JsonRecord } from '../../../../../shared/json'
+import { isRecord, type JsonRecord, textOf } from '../../../../../shared/json'
 import type { ViewRecord } from '../../../../../shared/preview-view'
 import { sharedTranslator } from '../../../../lib/i18n'
 import { changerOf, createStore, type Store } from '../../../../lib/store'
@@ -17,7 +17,6 @@ import {
   type EditedSource,
 } from '../../../lib/artifacts/html-visual-editor-document'
 import { parseViewRecord } from '../../../lib/artifacts/view-record'
-import { textOf } from '../../../lib/records'
 import { recordChange, survivingChanges, type BlockChange } from './block-changes'
 
 export type CanvasMode = 'edit' | 'navigate'

@@ -1,4 +1,5 @@
 /** What people say about the open artifact, in the page and beside it, and how the agent takes it up. */
+import { textOf } from '../../../../../shared/json'
 import { endAll } from '../../../../lib/end-all'
 import { sharedTranslator } from '../../../../lib/i18n'
 import { messageOf } from '../../../../lib/message-of'
@@ -13,7 +14,6 @@ import type { ArtifactRecord } from '../../../lib/artifacts/artifact-kinds'
 import { commentAgentRequest } from '../../../lib/comments/agent-request'
 import { threadImageRefs } from '../../../lib/comments/images'
 import { isOpenThread, type Thread } from '../../../lib/comments/thread'
-import { textOf } from '../../../lib/records'
 import type { MessageAttachment } from '../../../lib/turn/types'
 import type { QuickEdits } from '../../../state/artifacts/quick-edits'
 import type { Suggestions } from '../../../state/artifacts/suggestions'

@@ -1,5 +1,5 @@
 /** The link to a browser that runs at the hosted service: its frame, and what that tells. */
-import { isRecord } from '../../../../../shared/json'
+import { isRecord, textOf } from '../../../../../shared/json'
 import { endAll } from '../../../../lib/end-all'
 import { createLatest } from '../../../../lib/latest'
 import { messageOf } from '../../../../lib/message-of'
@@ -12,7 +12,6 @@ import {
   browserViewUrl,
   type ReconnectDecision,
 } from '../../../lib/browser/view'
-import { textOf } from '../../../lib/records'
 import { abandonHandBack, registerHandBack } from '../../../state/browser/hand-back'
 import type { BrowserHolder } from '../../../state/browser/control'
 

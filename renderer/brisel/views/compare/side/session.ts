@@ -1,4 +1,5 @@
 /** One side of a comparison while its page is open: a conversation that no list of tasks knows. */
+import { textOf } from '../../../../../shared/json'
 import { createFrameScheduler } from '../../../../lib/page/frame-scheduler'
 import { sharedTranslator } from '../../../../lib/i18n'
 import { createStore, type Store } from '../../../../lib/store'
@@ -13,7 +14,6 @@ import {
   type TurnCallbacks,
 } from '../../../api/turns'
 import type { ComparedSide } from '../../../lib/comparisons/comparison'
-import { textOf } from '../../../lib/records'
 import { applyTurnEvent, createTurnActivity } from '../../../lib/turn/turn-activity'
 import type { DisplayMessage, TaskRecord, TurnActivity } from '../../../lib/turn/types'
 import { pageOf } from '../../../state/data/history'

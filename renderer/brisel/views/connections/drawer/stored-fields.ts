@@ -1,9 +1,8 @@
 /** What a connection was connected with, as its drawer lists it. Secrets only as being there. */
 import type { ConnectorEntry, SavedConnection } from '../../../api/connections/connectors'
 import { CONNECTIONS_VAULT_KEEP } from '../../../api/connections/vault'
-import { isRecord, type JsonRecord } from '../../../../../shared/json'
+import { isRecord, type JsonRecord, recordsOf, textOf } from '../../../../../shared/json'
 import { inWords } from '../../../lib/connection-identity'
-import { recordsOf, textOf } from '../../../lib/records'
 
 export interface StoredField {
   readonly name: string

@@ -1,8 +1,8 @@
+import { textOf } from '../../../../../shared/json'
 import { useState } from 'react'
 import { useTexts } from '../../../../lib/i18n'
 import { useStore } from '../../../../lib/store'
 import { Checkbox, Input } from '../../../../ui'
-import { textOf } from '../../../lib/records'
 import {
   clampLimit,
   formatLimitNumber,

@@ -1,7 +1,7 @@
+import { textOf } from '../../../../../shared/json'
 import { useEffect, useState } from 'react'
 import { messageOf, readable } from '../../../../lib/message-of'
 import { testDecisionModel } from '../../../api/settings'
-import { textOf } from '../../../lib/records'
 import { setSetting, useDrafted } from '../draft/settings-draft'
 import { useLatest } from '../draft/use-latest'
 

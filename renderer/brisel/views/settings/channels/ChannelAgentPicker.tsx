@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react'
 import { useTexts } from '../../../../lib/i18n'
 import { messageOf } from '../../../../lib/message-of'
 import { onAnswer } from '../../../../lib/on-answer'
-import { isRecord } from '../../../../../shared/json'
+import { asRecord } from '../../../../../shared/json'
 import { SegmentedControl } from '../../../../ui'
 import { fetchChannelAgent, setChannelAgent } from '../../../api/channels'
 import { shaped } from '../../../lib/records'
@@ -10,7 +10,7 @@ import { SettingsRow } from '../layout/SettingsSectionCard'
 import '../layout/layout.css'
 
 const read = (answer: unknown) =>
-  shaped(isRecord(answer) ? answer : {}, {
+  shaped(asRecord(answer), {
     harness: 'text',
     options: 'texts',
     reset_conversations: 'number',

@@ -1,6 +1,6 @@
 /** The messaging services that the agent can answer in, as the server tells of them. */
-import { isRecord, type JsonRecord } from '../../../../../shared/json'
-import { recordsOf, saidOf, shaped, textOf } from '../../../lib/records'
+import { asRecord, isRecord, type JsonRecord, recordsOf, textOf } from '../../../../../shared/json'
+import { saidOf, shaped } from '../../../lib/records'
 
 export interface Credential {
   readonly name: string
@@ -25,7 +25,7 @@ export interface ChannelPlugin {
 }
 
 export function readPlugin(plugin: JsonRecord): ChannelPlugin {
-  const can = isRecord(plugin['capabilities']) ? plugin['capabilities'] : {}
+  const can = asRecord(plugin['capabilities'])
   const paths = plugin['webhook_paths']
   return {
     type: textOf(plugin['channel_type']),
@@ -68,7 +68,7 @@ export type ChannelFields = Readonly<
 export function readFields(config: unknown): ChannelFields {
   const fields = isRecord(config) && isRecord(config['fields']) ? config['fields'] : {}
   const entries = Object.entries(fields).map(([name, field]) => {
-    const { is_set: isSet, value } = isRecord(field) ? field : {}
+    const { is_set: isSet, value } = asRecord(field)
     return [name, { isSet: isSet === true, value: textOf(value) }] as const
   })
   return Object.fromEntries(entries)

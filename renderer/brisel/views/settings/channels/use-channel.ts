@@ -1,3 +1,4 @@
+import { textOf } from '../../../../../shared/json'
 import { useEffect, useState } from 'react'
 import { sharedTranslator } from '../../../../lib/i18n'
 import { messageOf } from '../../../../lib/message-of'
@@ -11,7 +12,6 @@ import {
   teardownChannel,
   testChannelConnection,
 } from '../../../api/channels'
-import { textOf } from '../../../lib/records'
 import {
   readFields,
   type ChannelFields,

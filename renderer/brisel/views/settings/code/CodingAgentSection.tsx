@@ -1,3 +1,4 @@
+import { textOf } from '../../../../../shared/json'
 import { HOSTED_PROVIDER } from '../../../../../shared/hosted/hosted-provider'
 import { useEffect, useState } from 'react'
 import { useTexts } from '../../../../lib/i18n'
@@ -10,7 +11,6 @@ import { buildModelPickerOptions } from '../../../components/model-picker/model-
 import { ModelPicker } from '../../../components/model-picker/ModelPicker'
 import { withCurrentModel } from '../../../lib/models/model-choice'
 import { modelLabel } from '../../../lib/models/model-names'
-import { textOf } from '../../../lib/records'
 import {
   readTerminalShellPreference,
   setCodeModeEnabled,

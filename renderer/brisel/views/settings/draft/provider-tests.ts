@@ -1,5 +1,5 @@
 /** Tries the keys of providers, and tells everybody how that went. */
-import { isRecord, type JsonRecord } from '../../../../../shared/json'
+import { asRecord, isRecord, type JsonRecord } from '../../../../../shared/json'
 import { host } from '../../../../platform/host'
 import { testProviders, type ProviderTests } from '../../../api/settings'
 import { deepEqualJson } from '../../../../../shared/deep-equal'
@@ -26,7 +26,7 @@ export const hasFailedProvider = (drafted: JsonRecord): boolean => {
 
 const mapOf = (name: 'providerStatus' | 'providerStatusDetails' | 'providerStatusReasons') => {
   const map = settings.get()[name]
-  return isRecord(map) ? map : {}
+  return asRecord(map)
 }
 
 const without = (map: JsonRecord, types: readonly string[]): JsonRecord =>

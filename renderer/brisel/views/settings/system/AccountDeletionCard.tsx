@@ -1,11 +1,10 @@
 import { useEffect, useState } from 'react'
-import { isRecord, type JsonRecord } from '../../../../../shared/json'
+import { isRecord, type JsonRecord, textOf } from '../../../../../shared/json'
 import { currentUiLocale, useTexts } from '../../../../lib/i18n'
 import { onAnswer } from '../../../../lib/on-answer'
 import { Button, Callout, Icon } from '../../../../ui'
 import { getDeletionRequest, requestAccountDeletion } from '../../../api/hub'
 import { ConfirmModal } from '../../../components/shell/ConfirmModal'
-import { textOf } from '../../../lib/records'
 import { SettingsRow } from '../layout/SettingsSectionCard'
 import '../layout/layout.css'
 

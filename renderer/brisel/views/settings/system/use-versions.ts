@@ -1,3 +1,4 @@
+import { textOf } from '../../../../../shared/json'
 import { useEffect, useState } from 'react'
 import { BUILD_APP_VERSION } from '../../../../../shared/build-channel.gen'
 import type { ShellSupportVerdict } from '../../../../../shared/updates/shell-support'
@@ -6,7 +7,6 @@ import { onAnswer } from '../../../../lib/on-answer'
 import { useStore } from '../../../../lib/store'
 import { host, type VersionInfo } from '../../../../platform/host'
 import { fetchHealth } from '../../../api/core'
-import { textOf } from '../../../lib/records'
 import { isServerOnline } from '../../../state/store/server'
 
 const TRY_AGAIN_AFTER_MS = 5000

@@ -1,3 +1,4 @@
+import { textOf } from '../../../../../shared/json'
 import { useState } from 'react'
 import { formatTenths, useTexts } from '../../../../lib/i18n'
 import { messageOf } from '../../../../lib/message-of'
@@ -19,7 +20,6 @@ import {
   SkillSharingSelect,
   type SkillSharing,
 } from '../../../components/skills/SkillSharingSelect'
-import { textOf } from '../../../lib/records'
 import type { DialogProps } from '../../../state/dialogs'
 import { notify } from '../../../state/store/toasts'
 import './skill-editor.css'

@@ -1,6 +1,6 @@
+import { textOf } from '../../../../../shared/json'
 import { useTexts } from '../../../../lib/i18n'
 import type { SkillRecord } from '../../../api/skills'
-import { textOf } from '../../../lib/records'
 import { ownerEmailOf } from '../../../lib/sharing/sharing-texts'
 import { skillCanEdit } from '../../../lib/sharing/skill-access'
 import { usePeopleByIds } from '../../../state/people/names'
