@@ -14,6 +14,18 @@ test.each([
   expect(plainFileName(given)).toBe(name)
 })
 
+test.each([
+  ['nul', 'nul-'],
+  ['con.txt', 'con-.txt'],
+  ['Com1 .tar.gz', 'Com1- .tar.gz'],
+  ['report. .', 'report'],
+  ['. .', 'file'],
+  ['console.log', 'console.log'],
+])('%j becomes a name that Windows can open', (given, name) => {
+  expect(plainFileName(given, 'win32')).toBe(name)
+  expect(plainFileName(given, 'linux')).toBe(given)
+})
+
 test('a name of any length can be written, twice', async () => {
   const folder = await mkdtemp(join(tmpdir(), 'brisel-names-'))
   onTestFinished(() => rm(folder, { recursive: true }))

@@ -64,12 +64,19 @@ export const isSafeName = (value: string) =>
 /** File systems take 255, and a number may follow. */
 const MOST_NAME_BYTES = 240
 
+/** Names of devices on Windows, whatever ending they have. */
+const DEVICE = /^(?:con|prn|aux|nul|com[\d¹²³]|lpt[\d¹²³]|conin\$|conout\$)(?=\s*(?:\.|$))/i
+
+/** Its programs can neither open nor delete a file with any other name. */
+const openOnWindows = (name: string) => name.replace(/[. ]+$/, '').replace(DEVICE, '$&-')
+
 /** A file's name as somebody gave it, in a form that every file system takes. */
-export function plainFileName(given: string) {
+export function plainFileName(given: string, platform: NodeJS.Platform = process.platform) {
   const name = plainName(basename(given.replaceAll('\\', '/')))
     .replaceAll(/[\p{Cc}<>:"|?*]+/gu, '-')
     .trim()
-  return /^\.*$/.test(name) ? 'file' : shortened(name)
+  const whole = platform === 'win32' ? openOnWindows(shortened(name)) : shortened(name)
+  return /^\.*$/.test(whole) ? 'file' : whole
 }
 
 function shortened(name: string) {
