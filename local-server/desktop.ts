@@ -11,13 +11,14 @@ const OPENERS: Readonly<Partial<Record<NodeJS.Platform, string>>> = {
 /** Opens a file with the program that the person has chosen for its kind. One that is a program is shown. */
 export async function openOnDesktop(path: string) {
   const real = await realpath(path).catch(() => path)
-  return runsWhenOpened(basename(real)) ? showOnDesktop(path) : start([path])
+  if (runsWhenOpened(basename(real))) return showOnDesktop(path)
+  return start([process.platform === 'win32' ? `"${path}"` : path])
 }
 
 /** Shows a file in its folder. Linux has no common way to select it, so the folder opens. */
 export function showOnDesktop(path: string) {
   if (process.platform === 'darwin') return start(['-R', path])
-  if (process.platform === 'win32') return start([`/select,${path}`])
+  if (process.platform === 'win32') return start([`/select,"${path}"`])
   return start([dirname(path)])
 }
 
@@ -25,7 +26,12 @@ export function showOnDesktop(path: string) {
 const start = (args: readonly string[]) =>
   new Promise<boolean>((resolve) => {
     const opener = OPENERS[process.platform] ?? 'xdg-open'
-    const child = spawn(opener, args, { detached: true, stdio: 'ignore' })
+    const child = spawn(opener, args, {
+      detached: true,
+      stdio: 'ignore',
+      // Explorer reads its one argument by rules of its own, quotes included.
+      windowsVerbatimArguments: true,
+    })
     child.once('error', () => resolve(false))
     child.once('spawn', () => {
       child.unref()
