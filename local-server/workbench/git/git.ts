@@ -23,6 +23,9 @@ export class GitError extends Error {
 /** For names of files that come from outside: they are names, whatever signs are in them. */
 export const LITERALLY = '--literal-pathspecs'
 
+/** Windows' git takes paths of up to 260 characters, unless it is told otherwise. */
+const SETTINGS = process.platform === 'win32' ? ['-c', 'core.longpaths=true'] : []
+
 /** Runs the machine's git in a folder. Its messages are English, since some are read here. */
 export const gitBytes = (cwd: string, args: readonly string[], options: GitOptions = {}) =>
   new Promise<Buffer>((resolve, reject) => {
@@ -37,7 +40,7 @@ export const gitBytes = (cwd: string, args: readonly string[], options: GitOptio
     }
     const { signal } = options
     const given = { cwd, env, signal, maxBuffer: MOST_OUTPUT, encoding: 'buffer' } as const
-    execFile('git', args, given, (error, output, complaint) => {
+    execFile('git', [...SETTINGS, ...args], given, (error, output, complaint) => {
       if (!error) resolve(output)
       else {
         const message = messageOf(error, [complaint, output])
