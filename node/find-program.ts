@@ -1,13 +1,21 @@
 import { accessSync, constants } from 'node:fs'
-import { delimiter, isAbsolute, join } from 'node:path'
+import { delimiter, isAbsolute, join, resolve } from 'node:path'
 
-/** Where a program of this computer is. */
-export function findProgram(name: string): string | undefined {
+/** What Windows starts. A file without such an ending is a script for other systems, as npm puts beside its own. */
+const WINDOWS_ENDINGS = ['.exe', '.cmd', '.bat', '.com']
+
+/**
+ * Where a program of this computer is.
+ *
+ * @param cwd the folder that a name with a slash counts from
+ */
+export function findProgram(name: string, cwd?: string): string | undefined {
   if (name === '') return undefined
-  const folders = isAbsolute(name) ? [''] : (process.env.PATH ?? '').split(delimiter)
-  const endings = process.platform === 'win32' ? ['', '.exe', '.cmd'] : ['']
+  const wanted = cwd !== undefined && /[/\\]/.test(name) ? resolve(cwd, name) : name
+  const folders = isAbsolute(wanted) ? [''] : (process.env.PATH ?? '').split(delimiter)
+  const endings = endingsFor(wanted)
   return folders
-    .flatMap((folder) => endings.map((ending) => join(folder, name + ending)))
+    .flatMap((folder) => endings.map((ending) => join(folder, wanted + ending)))
     .find((path) => {
       try {
         accessSync(path, constants.X_OK)
@@ -16,4 +24,10 @@ export function findProgram(name: string): string | undefined {
         return false
       }
     })
+}
+
+function endingsFor(name: string): readonly string[] {
+  if (process.platform !== 'win32') return ['']
+  const isWhole = WINDOWS_ENDINGS.some((ending) => name.toLowerCase().endsWith(ending))
+  return isWhole ? [''] : WINDOWS_ENDINGS
 }

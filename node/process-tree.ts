@@ -19,8 +19,8 @@ export async function killTree(
 ): Promise<void> {
   if (child.pid === undefined) return
   if (platform === 'win32') {
-    // No gentle form reaches a whole tree there.
-    if (!(await taskkill(child.pid))) child.kill(signal)
+    // No gentle form reaches a whole tree there. After its end the number may be another's.
+    if (!hasExited(child) && !(await taskkill(child.pid))) child.kill(signal)
     return
   }
   try {

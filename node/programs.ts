@@ -19,13 +19,15 @@ export function startable(
   platform: NodeJS.Platform = process.platform,
 ): Startable {
   if (platform !== 'win32' || !BATCH.test(file)) return { file, args, options: {} }
-  const line = [file, ...args].map(quoted).join(' ')
-  return {
-    file: process.env['ComSpec'] || 'cmd.exe',
-    args: ['/d', '/s', '/v:off', '/c', `"${line}"`],
-    options: { windowsVerbatimArguments: true },
-  }
+  return shellLine([file, ...args].map(quoted).join(' '))
 }
+
+/** A line for the command interpreter of Windows. It takes off the outer quotes, and reads the rest as it stands. */
+export const shellLine = (line: string): Startable => ({
+  file: process.env['ComSpec'] || 'cmd.exe',
+  args: ['/d', '/s', '/v:off', '/c', `"${line}"`],
+  options: { windowsVerbatimArguments: true },
+})
 
 function quoted(text: string): string {
   if (UNSAFE.test(text)) throw new Error(`A batch file cannot be given this argument: ${text}`)

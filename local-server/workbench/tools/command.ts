@@ -1,4 +1,8 @@
 import { spawn } from 'node:child_process'
+import { messageOf } from '../../../node/fetch-error'
+import { findProgram } from '../../../node/find-program'
+import { killTree } from '../../../node/process-tree'
+import { shellLine, startable, type Startable } from '../../../node/programs'
 import { environmentForPrograms } from './environment'
 
 export const COMMAND_PATIENCE_MS = 120_000
@@ -29,21 +33,35 @@ interface CommandOptions {
  */
 const GUARDED = '(read _ <&3; kill -9 -$$) >/dev/null 2>&1 & exec 3<&-; exec "$@"'
 
-/**
- * Runs a program without a keyboard. What it starts ends with it.
- *
- * @param command a line for the shell, or a program with its arguments
- */
-export function runCommand(
-  command: string | readonly string[],
-  { cwd, signal, patienceMs, variables }: CommandOptions,
-) {
+/** A line for the shell, or a program with its arguments. */
+type Command = string | readonly string[]
+
+function guarded(command: Command): Startable {
+  const words = typeof command === 'string' ? ['/bin/sh', '-c', command] : command
+  return { file: '/bin/sh', args: ['-c', GUARDED, 'sh', ...words], options: {} }
+}
+
+function onWindows(command: Command, cwd: string): Startable {
+  if (typeof command === 'string') return shellLine(command)
+  const [name = '', ...args] = command
+  return startable(findProgram(name, cwd) ?? name, args)
+}
+
+/** Runs a program without a keyboard. What it starts ends with it. */
+export const runCommand = (command: Command, options: CommandOptions): Promise<CommandResult> =>
+  // Some arguments can be given to no program.
+  start(command, options).catch((error: unknown) => ({
+    code: 127,
+    output: messageOf(error),
+    isLate: false,
+  }))
+
+function start(command: Command, { cwd, signal, patienceMs, variables }: CommandOptions) {
   return new Promise<CommandResult>((resolve) => {
     const isWindows = process.platform === 'win32'
-    const shell = isWindows ? ['cmd.exe', '/d', '/s', '/c'] : ['/bin/sh', '-c']
-    const words = typeof command === 'string' ? [...shell, command] : command
-    const [program = '', ...args] = isWindows ? words : ['/bin/sh', '-c', GUARDED, 'sh', ...words]
-    const child = spawn(program, args, {
+    const program = isWindows ? onWindows(command, cwd) : guarded(command)
+    const child = spawn(program.file, program.args, {
+      ...program.options,
       cwd,
       detached: !isWindows,
       stdio: ['ignore', 'pipe', 'pipe', 'pipe'],
@@ -52,14 +70,7 @@ export function runCommand(
     const output = openOutput()
     let isLate = false
     let code = 127
-    const endAll = () => {
-      if (child.pid === undefined) return
-      try {
-        process.kill(isWindows ? child.pid : -child.pid, 'SIGKILL')
-      } catch {
-        // All of them have ended.
-      }
-    }
+    const endAll = () => void killTree(child, 'SIGKILL')
     const timer = setTimeout(() => {
       isLate = true
       endAll()
