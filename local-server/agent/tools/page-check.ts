@@ -1,4 +1,5 @@
 import { execFile } from 'node:child_process'
+import { startable } from '../../../node/programs'
 import { asText, isRecord, type JsonRecord, parseJson, recordsOf } from '../../../shared/json'
 import type { Workplace } from './tool'
 
@@ -14,7 +15,8 @@ export async function faultsOf(place: Workplace, artifact: JsonRecord): Promise<
   const path = asText(artifact.path)
   if (!/\.html?$/i.test(path)) return ''
   const found = await Promise.all([
-    runChecker(pageChecker, path, stage.signal).then(readFaults),
+    // A checker that fails says nothing about the page.
+    runChecker(pageChecker, path, stage.signal).then(readFaults, () => []),
     stage.checkOnScreen(asText(artifact.slug)),
   ])
   stage.signal.throwIfAborted()
@@ -25,12 +27,12 @@ export async function faultsOf(place: Workplace, artifact: JsonRecord): Promise<
 }
 
 const runChecker = (program: string, path: string, signal: AbortSignal) =>
-  new Promise<string>((resolve) => {
+  new Promise<string>((resolve, reject) => {
     if (program === '') return resolve('')
+    const { file, args, options } = startable(program, [])
     const env = { ...process.env, VEKKO_HTML_LINT_TARGET: path }
-    // A checker that fails says nothing about the page.
-    execFile(program, { env, timeout: TIMEOUT_MS, signal }, (error, output) =>
-      resolve(error ? '' : output),
+    execFile(file, args, { ...options, env, timeout: TIMEOUT_MS, signal }, (error, output) =>
+      error ? reject(error) : resolve(output),
     )
   })
 
