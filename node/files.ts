@@ -1,8 +1,10 @@
-import { existsSync, readFileSync, renameSync } from 'node:fs'
+import { readFileSync } from 'node:fs'
 import { mkdir, mkdtemp, readdir, realpath, rm, stat, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { basename, dirname, extname, isAbsolute, join, relative, sep } from 'node:path'
 import { makeFolder, putWhole } from './drafts'
+import { errorCode, isMissing } from './fs-retry'
+import { setAside } from './set-aside'
 import { plainName } from '../shared/plain-name'
 
 /** A person's file, or one of the server's. Links and rights stay. */
@@ -18,19 +20,19 @@ export const writeJson = (path: string, value: unknown) =>
 
 /**
  * The parsed file, or undefined where there is none. A file that cannot be read is no empty one: the
- * next save would end what it holds. One that does not parse is put aside.
+ * next save would end what it holds. One that does not parse is set aside.
  *
  * Thousands of small files are read at a start, which takes a tenth of the time without a queue.
  */
 export function readJsonFile(path: string): unknown {
-  const text = existsSync(path) ? readFileSync(path, 'utf8') : null
+  const text = readTextOf(path)
   if (text === null) return undefined
   try {
     const value: unknown = JSON.parse(text)
     return value
   } catch (error) {
-    console.error(`${path} is damaged and was put aside:`, error)
-    renameSync(path, `${path}.damaged`)
+    console.error(`${path} is damaged and was set aside:`, error)
+    setAside(path)
     return undefined
   }
 }
@@ -40,10 +42,20 @@ export const namesIn = (folder: string): Promise<readonly string[]> =>
 
 /** What a reading brings, or `none` where there is nothing to read. Other failures stay failures. */
 export const orIfMissing = <T, U>(reading: Promise<T>, none: U): Promise<T | U> =>
-  reading.catch((error: NodeJS.ErrnoException) => {
-    if (error.code === 'ENOENT' || error.code === 'ENOTDIR') return none
+  reading.catch((error: unknown) => {
+    if (isMissing(error)) return none
     throw error
   })
+
+/** A file's text, or null where there is none. A folder in its place, as some containers make them, is none. */
+export function readTextOf(path: string): string | null {
+  try {
+    return readFileSync(path, 'utf8')
+  } catch (error) {
+    if (isMissing(error) || errorCode(error) === 'EISDIR') return null
+    throw error
+  }
+}
 
 export const isFile = (path: string) =>
   stat(path).then(

@@ -18,9 +18,9 @@ export function errorCode(error: unknown): string | null {
   return typeof code === 'string' ? code : null
 }
 
-/** Whether a reading failed because there is no such file, or a folder in its place. */
-export const isNoFile = (error: unknown): boolean =>
-  ['ENOENT', 'EISDIR'].includes(errorCode(error) ?? '')
+/** Whether something failed because there is nothing of that name. */
+export const isMissing = (error: unknown): boolean =>
+  ['ENOENT', 'ENOTDIR'].includes(errorCode(error) ?? '')
 
 /** Runs a step again while another process holds its file. */
 export async function retryOnTransientLock<T>(

@@ -1,4 +1,3 @@
-import { randomBytes } from 'node:crypto'
 import {
   closeSync,
   fsyncSync,
@@ -8,12 +7,13 @@ import {
   statSync,
   writeFileSync,
 } from 'node:fs'
-import { readdir, readFile } from 'node:fs/promises'
-import { basename, dirname, join, resolve } from 'node:path'
+import { dirname, resolve } from 'node:path'
 import { type JsonRecord, parseRecord } from '../shared/json'
 import { openTurns } from '../shared/turns'
 import { draftBeside, putWhole, settleFolder } from './drafts'
-import { isNoFile, type RetryOptions } from './fs-retry'
+import { readTextOf } from './files'
+import type { RetryOptions } from './fs-retry'
+import { setAside } from './set-aside'
 
 /** Whoever changes a file waits for those that are changing it. */
 const writing = openTurns()
@@ -30,7 +30,7 @@ export function updateFileAtomic(
   options?: RetryOptions,
 ): Promise<void> {
   return inTurn(path, async () => {
-    const text = change(await readIfPresent(path))
+    const text = change(readTextOf(path))
     if (text !== null) await replaceFile(path, text, options)
   })
 }
@@ -41,7 +41,7 @@ export function updateRecordAtomic(
   change: (current: JsonRecord) => JsonRecord | null,
 ): Promise<void> {
   return inTurn(path, async () => {
-    const text = await readIfPresent(path)
+    const text = readTextOf(path)
     const current = parseRecord(text ?? '')
     const next = change(current ?? {})
     if (next === null) return
@@ -72,18 +72,6 @@ export function replaceFileSync(path: string, content: string | Uint8Array): voi
 export function putInPlace(temporary: string, path: string): void {
   if (statSync(path, { throwIfNoEntry: false })?.isDirectory()) setAside(path)
   renameSync(temporary, path)
-}
-
-/** For what nobody can read before it is written anew: it may still be worth something to its person. */
-export const setAside = (path: string): void =>
-  renameSync(path, `${path}.aside-${randomBytes(4).toString('hex')}`)
-
-/** Takes away what was set aside, where it may hold secrets. A folder stays. */
-export async function removeSetAside(path: string): Promise<void> {
-  const folder = dirname(path)
-  for (const name of await readdir(folder).catch(() => [])) {
-    if (name.startsWith(`${basename(path)}.aside-`)) removeQuietly(join(folder, name))
-  }
 }
 
 /** Writes a file of its own beside `path`, for `place` to put there. */
@@ -127,14 +115,5 @@ function removeQuietly(path: string): void {
     rmSync(path, { force: true })
   } catch {
     // It is in nobody's way, and the next write sweeps it.
-  }
-}
-
-async function readIfPresent(path: string): Promise<string | null> {
-  try {
-    return await readFile(path, 'utf8')
-  } catch (error) {
-    if (isNoFile(error)) return null
-    throw error
   }
 }

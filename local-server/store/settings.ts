@@ -6,6 +6,7 @@ import {
   PROVIDER_KEY_SETTINGS,
 } from '../../shared/model-providers'
 import { readJsonFile, writeJson } from '../../node/files'
+import { removeSetAside } from '../../node/set-aside'
 import { sortKeys } from './shared-key'
 import { writtenMap } from '../../node/written-map'
 
@@ -179,7 +180,10 @@ export function openSettings(
       }),
     write,
     clear: (keys) => change(cleared(keys)),
-    signOut: () => change(cleared(ACCESS).set(SIGNED_OUT, 'true')),
+    async signOut() {
+      await change(cleared(ACCESS).set(SIGNED_OUT, 'true'))
+      await removeSetAside(path)
+    },
     isSignedOut: () => stored.has(SIGNED_OUT),
   }
 }

@@ -1,8 +1,8 @@
-import { mkdirSync, readFileSync } from 'node:fs'
+import { mkdirSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { BridgeError, MAX_SAVED_TABS_PER_PROJECT } from '../../shared/browser/contract'
 import { isRecord } from '../../shared/json'
-import { isNoFile } from '../../node/fs-retry'
+import { readTextOf } from '../../node/files'
 import { replaceFileSync } from '../../node/write-file-atomic'
 
 const BROWSER_STORE_FILE = 'browser-host.json'
@@ -108,7 +108,7 @@ export class BrowserStore {
   }
 
   #read(): Stored {
-    const text = this.#text()
+    const text = readTextOf(this.#file)
     if (text === null) return { savedTabs: new Map(), sites: new Map() }
     const value: unknown = JSON.parse(text)
     if (
@@ -125,15 +125,6 @@ export class BrowserStore {
         'saved tab',
       ),
       sites: checked(value.sites, isStoredSite, 'site'),
-    }
-  }
-
-  #text(): string | null {
-    try {
-      return readFileSync(this.#file, 'utf8')
-    } catch (error) {
-      if (isNoFile(error)) return null
-      throw error
     }
   }
 

@@ -4,7 +4,8 @@ import { isAbsolute, join, normalize } from 'node:path'
 import { type BuildKind, CHANNELS, normalizeBuildKind } from '../../shared/updates/channels'
 import { diagnostic } from '../../shared/diagnostics'
 import { isPackaged, resourcesPath } from '../../shell/application'
-import { errorCode, isNoFile } from '../../node/fs-retry'
+import { readTextOf } from '../../node/files'
+import { errorCode } from '../../node/fs-retry'
 import { replaceFileSync, updateFileAtomic } from '../../node/write-file-atomic'
 import { accountDataHome, readActiveAccount } from './account-data'
 import { makePrivateFolder } from './claims'
@@ -119,12 +120,7 @@ export type Dotenv = ReadonlyMap<string, string>
 export const readEnvFile = (): Dotenv => readEnvFileAt(briselEnvPath())
 
 export function readEnvFileAt(path: string): Dotenv {
-  try {
-    return parseEnv(readFileSync(path, 'utf8'))
-  } catch (error) {
-    if (isNoFile(error)) return new Map()
-    throw error
-  }
+  return parseEnv(readTextOf(path) ?? '')
 }
 
 /** Keys and values as they stand: the server reads quotes and "export" in its own way. */

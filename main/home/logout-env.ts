@@ -1,4 +1,5 @@
-import { removeSetAside, updateFileAtomic } from '../../node/write-file-atomic'
+import { removeSetAside } from '../../node/set-aside'
+import { updateFileAtomic } from '../../node/write-file-atomic'
 import { CREDENTIAL_ENV_KEYS } from './credential-env-keys'
 
 export const LOGOUT_ENV_KEYS = CREDENTIAL_ENV_KEYS

@@ -2,7 +2,7 @@ import { existsSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync 
 import { join } from 'node:path'
 import { diagnostic } from '../../shared/diagnostics'
 import type { RendererAccountSession } from '../../shared/ipc-records'
-import { errorCode } from '../../node/fs-retry'
+import { isMissing } from '../../node/fs-retry'
 import {
   type AccountClaim,
   type ActiveAccount,
@@ -79,7 +79,7 @@ function holdsEntries(folder: string): boolean {
   try {
     return readdirSync(folder).length > 0
   } catch (error) {
-    if (errorCode(error) === 'ENOENT' || errorCode(error) === 'ENOTDIR') return false
+    if (isMissing(error)) return false
     throw error
   }
 }

@@ -1,6 +1,6 @@
 import { readdir, readFile, realpath, stat } from 'node:fs/promises'
 import { extname, isAbsolute, join, relative, sep } from 'node:path'
-import { errorCode } from '../../node/fs-retry'
+import { errorCode, isMissing } from '../../node/fs-retry'
 
 /** Where a checked file's folder appears to its page. No such host exists: each request is answered here. */
 export const LINT_ORIGIN = 'http://artifact.localhost'
@@ -11,7 +11,6 @@ export type LintFile =
 
 const NOT_FOUND = { ok: false, reason: 'not-found' } as const
 const OUTSIDE = { ok: false, reason: 'outside-folder' } as const
-const MISSING: readonly (string | null)[] = ['ENOENT', 'ENOTDIR', 'ELOOP']
 
 /**
  * Finds the file behind a request of the page. A name must match the disk's letter for letter, so
@@ -26,7 +25,7 @@ export async function lookUpLintFile(root: string, address: string): Promise<Lin
   try {
     return names.length === 0 ? NOT_FOUND : await findInside(root, names)
   } catch (error) {
-    if (MISSING.includes(errorCode(error))) return NOT_FOUND
+    if (isMissing(error) || errorCode(error) === 'ELOOP') return NOT_FOUND
     throw error
   }
 }

@@ -2,8 +2,9 @@ import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { diagnostic } from '../../shared/diagnostics'
 import { isRecord, type JsonRecord } from '../../shared/json'
-import { errorCode } from '../../node/fs-retry'
-import { replaceFileSync, setAside } from '../../node/write-file-atomic'
+import { isMissing } from '../../node/fs-retry'
+import { setAside } from '../../node/set-aside'
+import { replaceFileSync } from '../../node/write-file-atomic'
 import { briselHome } from '../home/brisel-home'
 import { makePrivateFolder } from '../home/claims'
 import { openSealedText, sealText } from './sealed-text'
@@ -23,7 +24,7 @@ function readStore(): JsonRecord | null {
   try {
     text = readFileSync(storeFile(), 'utf8')
   } catch (error) {
-    if (errorCode(error) === 'ENOENT') return {}
+    if (isMissing(error)) return {}
     const event = 'keychain_fallback_could_not_read_fallback_store_treating_as_empty'
     diagnostic(LOG, 'WARNING', event, error)
     return null

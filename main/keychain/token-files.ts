@@ -4,7 +4,7 @@ import { diagnostic } from '../../shared/diagnostics'
 import { appVersion } from '../../shell/application'
 import type { SecretStore } from '../../shell/types'
 import { defer } from '../system/defer'
-import { errorCode, retryOnTransientLock } from '../../node/fs-retry'
+import { isMissing, retryOnTransientLock } from '../../node/fs-retry'
 import { createFileSync, putInPlace, replaceFileSync } from '../../node/write-file-atomic'
 import { makePrivateFolder } from '../home/claims'
 import { openSealedText, sealText } from './sealed-text'
@@ -100,7 +100,7 @@ export function openTokenFiles(
       const token = await secrets.decrypt(readFileSync(files.secure))
       return token ? { token, kind: 'secure' as const } : null
     } catch (error) {
-      if (errorCode(error) !== 'ENOENT') warn('token_store_secure_file_unreadable', error)
+      if (!isMissing(error)) warn('token_store_secure_file_unreadable', error)
       return null
     }
   }
@@ -109,7 +109,7 @@ export function openTokenFiles(
     try {
       return openSealedText(readFileSync(files.fallback), SEED) || null
     } catch (error) {
-      if (errorCode(error) !== 'ENOENT') warn('token_store_fallback_file_unreadable', error)
+      if (!isMissing(error)) warn('token_store_fallback_file_unreadable', error)
       return null
     }
   }
@@ -216,7 +216,7 @@ function restrictMode(file: string, platform: NodeJS.Platform): void {
   try {
     chmodSync(file, 0o600)
   } catch (error) {
-    if (errorCode(error) === 'ENOENT') return
+    if (isMissing(error)) return
     warn('token_store_could_not_restrict_secure_file_mode', error)
   }
 }

@@ -13,7 +13,7 @@ import { folderPath } from '../../shell/application'
 import type { Off } from '../../shell/types'
 import { buildKindStrict } from '../home/brisel-home'
 import { answerAll } from '../system/ipc'
-import { readIfPresent } from '../system/read-if-present'
+import { readTextOf } from '../../node/files'
 import { replaceFileSync } from '../../node/write-file-atomic'
 import type { ServerUpdateResult } from './server/replace-server'
 import { shortVersion } from './server/server-logic'
@@ -45,7 +45,7 @@ export interface UpdateJournal {
 
 export function createUpdateJournal(path: string, now: () => number = Date.now): UpdateJournal {
   const read = (): readonly StoredEntry[] => {
-    const entries = parseJson(readIfPresent(path))
+    const entries = parseJson(readTextOf(path) ?? '')
     return asList(entries).filter(isStored)
   }
   const write = (entries: readonly StoredEntry[]) => {

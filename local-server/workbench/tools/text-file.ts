@@ -1,4 +1,5 @@
 import { readFile } from 'node:fs/promises'
+import { orIfMissing } from '../../../node/files'
 
 export type TextFile =
   | { readonly kind: 'text'; readonly text: string }
@@ -7,10 +8,7 @@ export type TextFile =
   | { readonly kind: 'other'; readonly text: string }
 
 export async function readTextFile(path: string): Promise<TextFile> {
-  const bytes = await readFile(path).catch((error: NodeJS.ErrnoException) => {
-    if (error.code === 'ENOENT') return null
-    throw error
-  })
+  const bytes = await orIfMissing(readFile(path), null)
   if (!bytes) return { kind: 'none' }
   const text = bytes.toString('utf8')
   const isWhole = !bytes.includes(0) && Buffer.from(text).equals(bytes)

@@ -9,7 +9,7 @@ import {
   readFileSync,
 } from 'node:fs'
 import { join } from 'node:path'
-import { errorCode } from '../../../node/fs-retry'
+import { errorCode, isMissing } from '../../../node/fs-retry'
 import {
   type BundleManifest,
   isSafeBundlePath,
@@ -115,9 +115,8 @@ function reasonFor<Missing extends MissingReason>(
   error: unknown,
   missing: Missing,
 ): Missing | EntryRefusal {
-  const code = errorCode(error)
-  if (code === 'ENOENT' || code === 'ENOTDIR') return missing
-  return code === 'ELOOP' ? 'non-regular-entry' : 'unreadable'
+  if (isMissing(error)) return missing
+  return errorCode(error) === 'ELOOP' ? 'non-regular-entry' : 'unreadable'
 }
 
 function checkFolder(path: string, missing: MissingReason = 'missing-file'): Checked {

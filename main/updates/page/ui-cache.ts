@@ -11,7 +11,7 @@ import {
 } from '../../../shell/application'
 import { getAppDisplayVersion } from '../../home/app-version'
 import { briselHome, buildKindStrict } from '../../home/brisel-home'
-import { errorCode, retryOnTransientLock } from '../../../node/fs-retry'
+import { isMissing, retryOnTransientLock } from '../../../node/fs-retry'
 import { openTurns } from '../../../shared/turns'
 import { replaceFileSync } from '../../../node/write-file-atomic'
 import { otaCacheIsFresh, otaUiEnabled } from '../update-logic'
@@ -62,7 +62,7 @@ function isPresent(slot: Slot): boolean {
     lstatSync(slotPath(slot))
     return true
   } catch (error) {
-    return !['ENOENT', 'ENOTDIR'].includes(errorCode(error) ?? '')
+    return !isMissing(error)
   }
 }
 

@@ -1,8 +1,7 @@
 /** What the installed server's own files tell: which Python it runs on, and where it came from. */
-import { existsSync, readdirSync } from 'node:fs'
+import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
-import { readIfPresent } from '../../system/read-if-present'
 import { parseVcsInfo, type VcsInfo } from './server-logic'
 
 type Distribution = 'brisel_server' | 'vekko_agent'
@@ -24,6 +23,15 @@ function namesIn(folder: string): readonly string[] {
     return readdirSync(folder)
   } catch {
     return []
+  }
+}
+
+/** A server that can't be read is told like one that isn't there, so that it can be repaired. */
+function textOf(path: string): string {
+  try {
+    return readFileSync(path, 'utf8')
+  } catch {
+    return ''
   }
 }
 
@@ -55,12 +63,12 @@ export function readVcsInfo(
   tools: string | null = null,
 ): VcsInfo | null {
   const metadata = findMetadata(distribution, tools ?? usualToolsFolder())
-  return metadata && parseVcsInfo(readIfPresent(join(metadata.folder, 'direct_url.json')))
+  return metadata && parseVcsInfo(textOf(join(metadata.folder, 'direct_url.json')))
 }
 
 /** The Python that the server's environment was made with, or null where that can't be told. */
 export function readInterpreter(tools: string): readonly [major: number, minor: number] | null {
-  const settings = readIfPresent(join(serverEnvironmentIn(tools), 'pyvenv.cfg'))
+  const settings = textOf(join(serverEnvironmentIn(tools), 'pyvenv.cfg'))
   const [, major, minor] = /version_info\s*=\s*(\d+)\.(\d+)/.exec(settings) ?? []
   return major && minor ? [Number(major), Number(minor)] : null
 }

@@ -9,7 +9,8 @@ import { usageEventsOn, writeUsageEventsPref } from '../../server/analytics-env'
 import { envForRenderer } from '../../server/server-auth'
 import { httpRequest } from '../../system/http-request'
 import { errorCode } from '../../../node/fs-retry'
-import { setAside, updateFileAtomic } from '../../../node/write-file-atomic'
+import { setAside } from '../../../node/set-aside'
+import { updateFileAtomic } from '../../../node/write-file-atomic'
 import { answer } from '../../system/ipc'
 
 /** The file's variables with the given lines over them: a known name keeps its place. */

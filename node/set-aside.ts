@@ -1,0 +1,18 @@
+import { randomBytes } from 'node:crypto'
+import { renameSync } from 'node:fs'
+import { readdir, rm } from 'node:fs/promises'
+import { basename, dirname, join } from 'node:path'
+
+/** For what nobody can read before it is written anew: it may still be worth something to its person. */
+export const setAside = (path: string): void =>
+  renameSync(path, `${path}.aside-${randomBytes(4).toString('hex')}`)
+
+/** Takes away what was set aside, where it may hold secrets. A folder stays. */
+export async function removeSetAside(path: string): Promise<void> {
+  const name = basename(path)
+  // Older servers called it damaged.
+  const isAside = (one: string) => one.startsWith(`${name}.aside-`) || one === `${name}.damaged`
+  for (const found of (await readdir(dirname(path)).catch(() => [])).filter(isAside)) {
+    await rm(join(dirname(path), found), { force: true }).catch(() => undefined)
+  }
+}
