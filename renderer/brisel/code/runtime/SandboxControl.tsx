@@ -1,8 +1,8 @@
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import { useTexts, type Translate } from '../../../lib/i18n'
-import { onAnswer } from '../../../lib/on-answer'
 import { Button } from '../../../ui'
 import { codingApi } from '../../api/coding/client'
+import { useLoad } from '../../components/common/use-load'
 import { ControlRow } from './ControlRow'
 
 const STATES = [
@@ -31,30 +31,26 @@ interface SandboxControlProps {
 /** On Windows, what shuts in the commands of the agent has to be set up. */
 export function SandboxControl({ sessionId, disabled }: SandboxControlProps) {
   const t = useTexts('code')
-  const [state, setState] = useState<string | null>(null)
-  const [isSettingUp, setIsSettingUp] = useState(false)
-  useEffect(
-    () =>
-      onAnswer(
-        codingApi.platformStatus(sessionId),
-        ({ windows_sandbox: found = 'unknown' }) => setState(found),
-        () => setState('unavailable'),
-      ),
-    [sessionId],
+  const { value: state, replace } = useLoad(sessionId, '', () =>
+    codingApi.platformStatus(sessionId).then(
+      ({ windows_sandbox: found = 'unknown' }) => found,
+      () => 'unavailable',
+    ),
   )
+  const [isSettingUp, setIsSettingUp] = useState(false)
   const setUp = async () => {
     setIsSettingUp(true)
     const answer = await codingApi.setupWindowsSandbox(sessionId).catch(() => null)
     const otherwise = answer?.setup_started ? 'setup started' : 'unknown'
-    setState(answer ? (answer.windows_sandbox ?? otherwise) : 'setup failed')
+    replace(answer ? (answer.windows_sandbox ?? otherwise) : 'setup failed')
     setIsSettingUp(false)
   }
   return (
     <ControlRow
       title={t('runtimeControls.sandbox.title')}
-      about={state === null ? t('runtimeControls.sandbox.checking') : stateText(t, state)}
+      about={state === undefined ? t('runtimeControls.sandbox.checking') : stateText(t, state)}
     >
-      {state !== null && state !== 'ready' && (
+      {state !== undefined && state !== 'ready' && (
         <Button size="sm" disabled={disabled || isSettingUp} onClick={() => void setUp()}>
           {t('runtimeControls.sandbox.setUp')}
         </Button>

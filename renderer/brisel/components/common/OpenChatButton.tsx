@@ -1,10 +1,9 @@
-import { useEffect, useState } from 'react'
 import { useTexts } from '../../../lib/i18n'
-import { onAnswer } from '../../../lib/on-answer'
 import { artifactOriginConversationId } from '../../lib/artifacts/artifact-keys'
 import type { ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
 import { checkConversation } from '../../state/settle/open-conversation'
 import { RailButton } from './ModeRail'
+import { useLoad } from './use-load'
 
 type Way = 'ok' | 'noOrigin' | 'deleted' | 'colleague' | 'unreachable'
 
@@ -26,13 +25,11 @@ export function OpenChatButton({ artifact, shownTaskId, onOpen }: OpenChatButton
   const t = useTexts('artifacts')
   const origin = artifactOriginConversationId(artifact)
   const known: Way | null = artifact.receivedFrom ? 'colleague' : origin ? null : 'noOrigin'
-  const [found, setFound] = useState<Way | null>(null)
-  useEffect(() => {
-    if (known !== null || origin === shownTaskId) return
-    const status = checkConversation(origin).catch(() => 'unavailable')
-    return onAnswer(status, (told) => setFound(WAYS[told] ?? 'unreachable'))
-  }, [known, origin, shownTaskId])
-  const way = known ?? found
+  const isAsked = known === null && origin !== shownTaskId
+  const { value: found } = useLoad(isAsked ? origin : null, '', () =>
+    checkConversation(origin).catch(() => 'unavailable'),
+  )
+  const way = known ?? (found === undefined ? null : (WAYS[found] ?? 'unreachable'))
   if (way === null || origin === shownTaskId) return null
   return (
     <RailButton

@@ -63,6 +63,11 @@ test('an answer that was asked for earlier counts for nothing', async () => {
   expect(result.current.value).toBe('changed')
 })
 
+test('that there is nothing is an answer, too', async () => {
+  const { result } = renderHook(() => useLoad('one', '', async () => null))
+  await waitFor(() => expect(result.current.value).toBeNull())
+})
+
 test('what could not be read is read when the server is back, and nobody sees it load', async () => {
   isServerOnline.set(false)
   const load = vi

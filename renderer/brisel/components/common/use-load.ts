@@ -11,7 +11,7 @@ interface Outcome<Value> {
 }
 
 interface Known<Value> extends Outcome<Value> {
-  readonly subject: string | null
+  readonly subject: string
   /** What it was read for. Null while it is read anew for somebody who waits. */
   readonly details: string | null
 }
@@ -54,13 +54,14 @@ export function useLoad<Value>(
     wanted.current = { subject, details, load }
   })
 
-  const keep = (of: Pick<Known<Value>, 'subject' | 'details'>, outcome: Outcome<Value>) => {
-    if (seen && of.subject !== null && outcome.value !== undefined)
-      remember(seen, of.subject, outcome.value)
+  const keep = (of: typeof wanted.current, outcome: Outcome<Value>) => {
+    const { subject: about, details: asked } = of
+    if (about === null) return
+    if (seen && outcome.value !== undefined) remember(seen, about, outcome.value)
     setLast((before) => ({
-      ...(before?.subject === of.subject && before),
-      subject: of.subject,
-      details: of.details,
+      ...(before?.subject === about && before),
+      subject: about,
+      details: asked,
       ...outcome,
     }))
   }
@@ -98,8 +99,9 @@ export function useLoad<Value>(
     keep(now, { value, error: undefined })
   }
   const known = last?.subject === subject ? last : null
+  const isRead = known !== null && 'value' in known
   return {
-    value: known?.value ?? (subject === null ? undefined : seen?.get(subject)),
+    value: isRead ? known.value : subject === null ? undefined : seen?.get(subject),
     error: known?.error,
     isLoading: subject !== null && known?.details !== details,
     reload: () => {

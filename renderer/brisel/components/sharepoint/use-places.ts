@@ -1,26 +1,18 @@
 import { textOf } from '../../../../shared/json'
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import { type PlainTextKey, useTexts } from '../../../lib/i18n'
 import { messageOf } from '../../../lib/message-of'
-import { onAnswer } from '../../../lib/on-answer'
 import { fetchSavedConnection, type SavedConnection } from '../../api/connections/connectors'
 import { listSharePointLibraries } from '../../api/connections/sharepoint'
+import { useLoad } from '../common/use-load'
 
 interface Choice {
   readonly value: string
   readonly label: string
 }
 
-interface Loaded {
-  /** What the choices belong to: another one empties them. */
-  readonly of: string
-  readonly choices: readonly Choice[]
-  readonly message: string
-}
-const NOTHING: Loaded = { of: '', choices: [], message: '' }
-
 interface Loading {
-  /** Empty while there is nothing to ask for. */
+  /** What the choices belong to: another one empties them. Empty while there is nothing to ask for. */
   readonly of: string
   readonly load: () => Promise<readonly Choice[]>
   readonly none: PlainTextKey<'library'>
@@ -30,21 +22,19 @@ interface Loading {
 /** Choices that the server has to tell, of which the first one is taken until the person takes another. */
 function useChoices({ of, load, none, failed }: Loading) {
   const t = useTexts('library')
-  const [loaded, setLoaded] = useState(NOTHING)
+  const { value: choices = [], error, isLoading } = useLoad(of || null, '', load)
   const [picked, setPicked] = useState({ of: '', value: '' })
-  useEffect(() => {
-    if (of === '') return
-    return onAnswer(
-      load(),
-      (choices) => setLoaded({ of, choices, message: choices.length === 0 ? t(none) : '' }),
-      (error) => setLoaded({ of, choices: [], message: messageOf(error, t(failed)) }),
-    )
-    // What is loaded is told by `of` alone.
-    // oxlint-disable-next-line react-hooks/exhaustive-deps
-  }, [of])
-  const { choices, message } = loaded.of === of ? loaded : NOTHING
+  const message = () => {
+    if (error !== undefined) return messageOf(error, t(failed))
+    return of && !isLoading && choices.length === 0 ? t(none) : ''
+  }
   const value = picked.of === of ? picked.value : (choices[0]?.value ?? '')
-  return { choices, message, value, pick: (next: string) => setPicked({ of, value: next }) }
+  return {
+    choices,
+    message: message(),
+    value,
+    pick: (next: string) => setPicked({ of, value: next }),
+  }
 }
 
 const sitesOf = ({ fields }: SavedConnection): readonly Choice[] =>

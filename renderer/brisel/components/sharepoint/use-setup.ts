@@ -14,6 +14,7 @@ import {
 } from '../../api/connections/sharepoint'
 import { CONNECTIONS_VAULT_KEEP } from '../../api/connections/vault'
 import { connectionsChanged } from '../../state/data/connections'
+import { useLoad } from '../common/use-load'
 
 const ENGINE = 'sharepoint'
 
@@ -106,15 +107,6 @@ export function useSetup({ name, busy, setBusy, onSaved }: SetupProps) {
 
 /** Where an admin finds what has to be filled in. Empty where the server tells nothing of it. */
 export function useHowTo(): string {
-  const [text, setText] = useState('')
-  useEffect(
-    () =>
-      onAnswer(
-        fetchConnector(ENGINE),
-        ({ form }) => setText(textOf(recordsOf(form?.['methods'])[0]?.['how_to'])),
-        () => undefined,
-      ),
-    [],
-  )
-  return text
+  const { value } = useLoad(ENGINE, '', () => fetchConnector(ENGINE))
+  return textOf(recordsOf(value?.form?.['methods'])[0]?.['how_to'])
 }

@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react'
 import { isRecord } from '../../../../shared/json'
+import { onAnswer } from '../../../lib/on-answer'
 import { host } from '../../../platform/host'
 import { workspaceBase } from '../../api/artifact-workspace'
 import { apiRecord, sending } from '../../api/core'
@@ -20,14 +21,7 @@ export function useCommentsAvailable(artifact: ArtifactRecord): boolean {
   const [isAvailable, setIsAvailable] = useState(hasId && host.isDesktop)
   useEffect(() => {
     if (!hasId || host.isDesktop) return undefined
-    let isCurrent = true
-    askServer(artifact).then(
-      (answer) => isCurrent && setIsAvailable(answer),
-      () => undefined,
-    )
-    return () => {
-      isCurrent = false
-    }
+    return onAnswer(askServer(artifact), setIsAvailable, () => undefined)
   }, [artifact, hasId])
   return isAvailable
 }

@@ -1,6 +1,7 @@
-import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import { useEffect, useEffectEvent, useState } from 'react'
 import { useTexts } from '../../../lib/i18n'
-import { onAnswer } from '../../../lib/on-answer'
+import { endAll } from '../../../lib/end-all'
+import { onEvent } from '../../../lib/page/on-event'
 import { host } from '../../../platform/host'
 import { Button, Callout } from '../../../ui'
 import {
@@ -12,6 +13,7 @@ import {
 } from '../../api/projects'
 import { CollectionHeader } from '../../components/collection/CollectionHeader'
 import { CollectionPage } from '../../components/collection/CollectionPage'
+import { useLoad } from '../../components/common/use-load'
 import { projectDisplayName } from '../../lib/project-names'
 import type { ProjectRecord } from '../../lib/projects'
 import { saveBlobAs } from '../../state/auth-files'
@@ -63,28 +65,17 @@ export function SharedProjectFiles({ project }: SharedProjectFilesProps) {
 
 /** Looked at again and again: its owner may add files, or take it back. */
 function useSharedFiles(projectId: string): FileListing | 'loading' | 'unavailable' {
-  const [listing, setListing] = useState<FileListing | 'loading' | 'unavailable'>('loading')
-  const isLooking = useRef(false)
-  const look = useEffectEvent(async (isCurrent: () => boolean) => {
-    if (isLooking.current) return
-    isLooking.current = true
-    const next = await listSharedProjectFiles(projectId).catch(() => 'unavailable' as const)
-    isLooking.current = false
-    if (isCurrent()) setListing(next)
+  const { value, error, isLoading, reload } = useLoad(projectId, '', () =>
+    listSharedProjectFiles(projectId),
+  )
+  const lookAgain = useEffectEvent(() => {
+    if (!isLoading) void reload()
   })
   useEffect(() => {
-    let isHere = true
-    const lookAgain = () => void look(() => isHere)
-    lookAgain()
     const timer = setInterval(lookAgain, LOOK_AGAIN_MS)
-    window.addEventListener('focus', lookAgain)
-    return () => {
-      isHere = false
-      clearInterval(timer)
-      window.removeEventListener('focus', lookAgain)
-    }
+    return endAll([() => clearInterval(timer), onEvent(window, 'focus', lookAgain)])
   }, [])
-  return listing
+  return error === undefined ? (value ?? 'loading') : 'unavailable'
 }
 
 interface FilesProps {
@@ -135,26 +126,20 @@ interface SharedFileProps {
 
 function SharedFile({ projectId, file: { path, name } }: SharedFileProps) {
   const t = useTexts('projects')
-  const [text, setText] = useState<string | null>(null)
-  const [error, setError] = useState('')
-  const notText = t('sharedProjectFiles.notText')
-  useEffect(
-    () =>
-      onAnswer(
-        readSharedProjectFile(projectId, path),
-        ({ content }) => setText(content),
-        () => setError(notText),
-      ),
-    [projectId, path, notText],
+  const { value, error } = useLoad(`${projectId} ${path}`, '', () =>
+    readSharedProjectFile(projectId, path),
   )
+  const [isUnavailable, setIsUnavailable] = useState(false)
   const download = async () => {
     try {
       saveBlobAs(await downloadSharedProjectFile(projectId, path), name)
     } catch {
-      setText(null)
-      setError(t('sharedProjectFiles.downloadUnavailable'))
+      setIsUnavailable(true)
     }
   }
+  const problem = isUnavailable
+    ? t('sharedProjectFiles.downloadUnavailable')
+    : error !== undefined && t('sharedProjectFiles.notText')
   return (
     <>
       <header>
@@ -167,11 +152,11 @@ function SharedFile({ projectId, file: { path, name } }: SharedFileProps) {
           </Button>
         )}
       </header>
-      {error && <Callout variant="danger">{error}</Callout>}
-      {!error && text === null && (
+      {problem && <Callout variant="danger">{problem}</Callout>}
+      {!problem && !value && (
         <p className="shared-files-note">{t('sharedProjectFiles.loadingFile')}</p>
       )}
-      {!error && text !== null && <pre>{text}</pre>}
+      {!problem && value && <pre>{value.content}</pre>}
     </>
   )
 }

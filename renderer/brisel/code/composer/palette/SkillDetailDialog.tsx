@@ -1,7 +1,6 @@
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import { useTexts } from '../../../../lib/i18n'
 import { messageOf } from '../../../../lib/message-of'
-import { onAnswer } from '../../../../lib/on-answer'
 import {
   Button,
   Callout,
@@ -16,6 +15,7 @@ import {
 import { codingApi } from '../../../api/coding/client'
 import type { SkillDocument, SkillLibraryItem } from '../../../api/coding/records/skills'
 import { useLast } from '../../../../lib/use-last'
+import { useLoad } from '../../../components/common/use-load'
 import { MarkdownContent } from '../../../components/markdown/MarkdownContent'
 import { parseSkillFrontMatter } from './front-matter'
 import { skillKindLabel, skillSourceName } from './palette-items'
@@ -151,29 +151,16 @@ function SkillText({ document, isSource }: SkillTextProps) {
 /** One file of a skill at a time. The server picks the first. */
 function useSkillDocument(itemId: string) {
   const t = useTexts('code')
-  const [wanted, setWanted] = useState<{ readonly path?: string; readonly attempt: number }>({
-    attempt: 0,
-  })
-  const [answer, setAnswer] = useState<{
-    readonly to: typeof wanted
-    readonly document?: SkillDocument
-    readonly error?: string
-  }>()
-  useEffect(
-    () =>
-      onAnswer(
-        codingApi.skillDocument(itemId, wanted.path),
-        (document) => setAnswer({ to: wanted, document }),
-        (error) => setAnswer({ to: wanted, error: messageOf(error, t('skillDetail.loadFailed')) }),
-      ),
-    [itemId, wanted, t],
+  const [path, choose] = useState<string>()
+  const { value, error, isLoading, reload } = useLoad(itemId, path ?? '', () =>
+    codingApi.skillDocument(itemId, path),
   )
-  const isLoading = answer?.to !== wanted
+  const hasFailed = !isLoading && error !== undefined
   return {
-    document: answer?.document,
+    document: value,
     isLoading,
-    error: isLoading ? undefined : answer?.error,
-    choose: (path: string) => setWanted({ path, attempt: 0 }),
-    retry: () => setWanted({ ...wanted, attempt: wanted.attempt + 1 }),
+    error: hasFailed ? messageOf(error, t('skillDetail.loadFailed')) : undefined,
+    choose,
+    retry: reload,
   }
 }

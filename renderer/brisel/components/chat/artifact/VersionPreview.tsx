@@ -1,13 +1,13 @@
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import { useTexts } from '../../../../lib/i18n'
 import { messageOf } from '../../../../lib/message-of'
-import { onAnswer } from '../../../../lib/on-answer'
 import { Button, Spinner } from '../../../../ui'
 import { getArtifactRevision } from '../../../api/artifact-workspace'
 import type { ArtifactRecord } from '../../../lib/artifacts/artifact-kinds'
 import { inlineDraftAssets } from '../../../state/artifacts/inline-draft'
 import { createPagePort } from '../../artifact/page-port'
 import { PageFrame } from '../../artifact/PageFrame'
+import { useLoad } from '../../common/use-load'
 import './artifact-card.css'
 
 interface VersionPreviewProps {
@@ -38,18 +38,16 @@ async function readVersion(artifact: ArtifactRecord, revisionId: string): Promis
 function OldVersion({ artifact, revisionId, title }: VersionPreviewProps) {
   const t = useTexts('artifacts')
   const [port] = useState(createPagePort)
-  const [page, setPage] = useState<string | null>(null)
-  const [failure, setFailure] = useState('')
-  useEffect(() => {
-    const fail = (error?: unknown) => setFailure(messageOf(error, t('viewer.loadFailed')))
-    const show = (html: string | null) => (html ? setPage(html) : fail())
-    return onAnswer(readVersion(artifact, revisionId), show, fail)
-  }, [artifact, revisionId, t])
+  const { value: page, error } = useLoad(revisionId, '', () => readVersion(artifact, revisionId))
   return (
     <div className="artifact-inline-preview is-old">
-      {failure && <p role="alert">{failure}</p>}
-      {!failure && page === null && <Spinner />}
-      {page !== null && <PageFrame url="" document={page} title={title} port={port} isEmbedded />}
+      {page ? (
+        <PageFrame url="" document={page} title={title} port={port} isEmbedded />
+      ) : page === undefined && error === undefined ? (
+        <Spinner />
+      ) : (
+        <p role="alert">{messageOf(error, t('viewer.loadFailed'))}</p>
+      )}
     </div>
   )
 }

@@ -1,11 +1,11 @@
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import { type JsonRecord, textOf } from '../../../../../shared/json'
 import { useTexts } from '../../../../lib/i18n'
 import { messageOf } from '../../../../lib/message-of'
-import { onAnswer } from '../../../../lib/on-answer'
 import { Button, Icon } from '../../../../ui'
 import { fetchConnectorDraftSaved, saveConnectorDraft } from '../../../api/connections/connectors'
 import { openDialog } from '../../../state/dialogs'
+import { useLoad } from '../../common/use-load'
 import { connectService } from '../connect-service'
 import './connector-cards.css'
 
@@ -81,13 +81,5 @@ export function ConnectorDraftCard({ connector }: ConnectorDraftCardProps) {
 }
 
 /** Whether the person has a connector of this id already, which saving would replace. */
-function useIsKept(id: string): boolean {
-  const [kept, setKept] = useState('')
-  useEffect(() => {
-    if (id === '') return
-    return onAnswer(fetchConnectorDraftSaved(id), (isSaved) => {
-      if (isSaved === true) setKept(id)
-    })
-  }, [id])
-  return id !== '' && kept === id
-}
+const useIsKept = (id: string): boolean =>
+  useLoad(id || null, '', () => fetchConnectorDraftSaved(id)).value === true

@@ -1,9 +1,8 @@
 /** Who may duplicate an app, as far as its open dialog knows, and how that changes. */
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import { isRecord, textOf } from '../../../../../shared/json'
 import { useTexts } from '../../../../lib/i18n'
 import { messageOf } from '../../../../lib/message-of'
-import { onAnswer } from '../../../../lib/on-answer'
 import { refusalStatus } from '../../../api/core'
 import { fetchLiveAppShares, shareLiveApp, withdrawLiveAppShare } from '../../../api/live-apps'
 import {
@@ -11,6 +10,7 @@ import {
   liveAppShareWho,
   type LiveAppShare,
 } from '../../../lib/artifacts/live-apps'
+import { useLoad } from '../../common/use-load'
 
 export interface SharedAppRef {
   readonly projectId: string
@@ -21,19 +21,14 @@ export interface SharedAppRef {
 export function useAppShares({ projectId, slug }: SharedAppRef) {
   const t = useTexts('artifacts')
   const p = useTexts('projects')
-  const [shares, setShares] = useState<readonly LiveAppShare[]>([])
-  const [isUnread, setIsUnread] = useState(false)
+  const known = useLoad(`${projectId} ${slug}`, '', () => fetchLiveAppShares({ projectId, slug }))
+  const shares = known.value ?? []
   const [isAllowing, setIsAllowing] = useState(false)
   const [stopping, setStopping] = useState('')
   const [error, setError] = useState('')
   const [said, setSaid] = useState('')
   /** Whom it was opened to in the end. */
   const [allowed, setAllowed] = useState('')
-
-  useEffect(
-    () => onAnswer(fetchLiveAppShares({ projectId, slug }), setShares, () => setIsUnread(true)),
-    [projectId, slug],
-  )
 
   /** @param recipient an address, or everybody */
   const allow = async (recipient: string) => {
@@ -63,7 +58,7 @@ export function useAppShares({ projectId, slug }: SharedAppRef) {
       await withdrawLiveAppShare(share.shareId).catch((failure: unknown) => {
         if (refusalStatus(failure) !== 404) throw failure
       })
-      setShares((all) => all.filter(({ shareId }) => shareId !== share.shareId))
+      known.replace(shares.filter(({ shareId }) => shareId !== share.shareId))
       setSaid(t('liveAppShare.stopped', { who: liveAppShareWho(share) }))
     } catch (failure) {
       setError(messageOf(failure, t('liveAppShare.stopFailed')))
@@ -74,7 +69,7 @@ export function useAppShares({ projectId, slug }: SharedAppRef) {
 
   return {
     shares,
-    isUnread,
+    isUnread: known.error !== undefined,
     isAllowing,
     stopping,
     isLocked: isAllowing || stopping !== '',

@@ -1,11 +1,10 @@
-import { useEffect, useState } from 'react'
 import { useTexts } from '../../../../lib/i18n'
-import { onAnswer } from '../../../../lib/on-answer'
 import { Icon, Spinner } from '../../../../ui'
 import { getAgentRepair } from '../../../api/artifact-repairs'
 import type { RepairRequest } from '../../../lib/artifacts/repair-request'
 import { useRunning } from '../../../state/store/work'
 import { useTranscript } from '../../chat/transcript-context'
+import { useLoad } from '../../common/use-load'
 import './artifact-repair-card.css'
 
 const ENDS = {
@@ -61,14 +60,10 @@ export function ArtifactRepairCard({ repair }: { readonly repair: RepairRequest 
 /** Empty until it is known, and where it cannot be. */
 function useStatus({ artifactId, repairId }: RepairRequest, streaming: boolean): string {
   const { projectId } = useTranscript()
-  const [status, setStatus] = useState('')
-  useEffect(() => {
-    const artifact = { id: artifactId, projectId: projectId ?? undefined }
-    return onAnswer(
-      getAgentRepair(artifact, repairId),
-      ({ repair }) => setStatus(repair?.status ?? ''),
-      () => setStatus(''),
-    )
-  }, [artifactId, repairId, projectId, streaming])
-  return status
+  const artifact = { id: artifactId, projectId: projectId ?? undefined }
+  const subject = [projectId, artifactId, repairId].join(' ')
+  const { value, error } = useLoad(subject, String(streaming), () =>
+    getAgentRepair(artifact, repairId),
+  )
+  return error === undefined ? (value?.repair?.status ?? '') : ''
 }

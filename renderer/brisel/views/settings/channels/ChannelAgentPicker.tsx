@@ -1,10 +1,10 @@
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import { useTexts } from '../../../../lib/i18n'
 import { messageOf } from '../../../../lib/message-of'
-import { onAnswer } from '../../../../lib/on-answer'
 import { asRecord } from '../../../../../shared/json'
 import { SegmentedControl } from '../../../../ui'
 import { fetchChannelAgent, setChannelAgent } from '../../../api/channels'
+import { useLoad } from '../../../components/common/use-load'
 import { shaped } from '../../../lib/records'
 import { SettingsRow } from '../layout/SettingsSectionCard'
 import '../layout/layout.css'
@@ -19,18 +19,19 @@ const read = (answer: unknown) =>
 /** Which agent answers in all channels. */
 export function ChannelAgentPicker() {
   const t = useTexts('settingsTools')
-  const [agent, setAgent] = useState(read(null))
+  const { value: agent, replace } = useLoad('agent', '', async () =>
+    read(await fetchChannelAgent()),
+  )
   const [isSaving, setIsSaving] = useState(false)
   const [notice, setNotice] = useState('')
-  useEffect(() => onAnswer(fetchChannelAgent(), (answer) => setAgent(read(answer))), [])
-  const { harness = '', options = [] } = agent
+  const { harness = '', options = [] } = agent ?? {}
   if (options.length === 0) return null
   const choose = async (next: string) => {
     setIsSaving(true)
     setNotice('')
     try {
       const saved = read(await setChannelAgent(next))
-      setAgent(saved)
+      replace(saved)
       const count = saved.reset_conversations ?? 0
       const name = saved.harness ?? next
       setNotice(

@@ -1,8 +1,8 @@
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import { useTexts } from '../../../../lib/i18n'
-import { onAnswer } from '../../../../lib/on-answer'
 import { IconButton } from '../../../../ui'
 import { fetchChannelPlugins, fetchChannelStatus } from '../../../api/channels'
+import { useLoad } from '../../../components/common/use-load'
 import { SettingsSaveFooter } from '../layout/SettingsSaveFooter'
 import { SettingsSectionCard } from '../layout/SettingsSectionCard'
 import { ChannelAgentPicker } from './ChannelAgentPicker'
@@ -33,12 +33,9 @@ async function loadChannels(): Promise<Channels> {
 /** The messaging services in which people can talk to the agent. */
 export function ChannelsPage() {
   const t = useTexts('settingsTools')
-  const [channels, setChannels] = useState<Channels | null>(null)
+  const { value: channels, reload } = useLoad('channels', '', loadChannels)
   const [chosen, setChosen] = useState('')
   const [refreshToken, setRefreshToken] = useState(0)
-  const [loads, setLoads] = useState(0)
-  useEffect(() => onAnswer(loadChannels(), setChannels), [loads])
-  const reload = () => setLoads((before) => before + 1)
   return (
     <SettingsSaveFooter>
       <SettingsSectionCard
@@ -52,13 +49,13 @@ export function ChannelsPage() {
             label={t('channels.refresh')}
             onClick={() => {
               setRefreshToken(refreshToken + 1)
-              reload()
+              void reload()
             }}
           />
         }
       >
         <ChannelAgentPicker />
-        {channels === null && (
+        {!channels && (
           <output className="setting-note setting-block">{t('channels.loading')}</output>
         )}
         {channels?.plugins.length === 0 && (
@@ -70,7 +67,7 @@ export function ChannelsPage() {
             chosen={chosen}
             refreshToken={refreshToken}
             onChoose={setChosen}
-            onChanged={reload}
+            onChanged={() => void reload()}
           />
         )}
       </SettingsSectionCard>

@@ -1,8 +1,7 @@
 import { textOf } from '../../../../../shared/json'
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import { sharedTranslator } from '../../../../lib/i18n'
 import { messageOf } from '../../../../lib/message-of'
-import { onAnswer } from '../../../../lib/on-answer'
 import {
   deleteChannelConfig,
   fetchChannelConfig,
@@ -12,6 +11,7 @@ import {
   teardownChannel,
   testChannelConnection,
 } from '../../../api/channels'
+import { useLoad } from '../../../components/common/use-load'
 import {
   readFields,
   type ChannelFields,
@@ -29,29 +29,13 @@ interface Outcome {
 /** One channel's credentials as typed and as stored, and what can be done with them. */
 export function useChannel(plugin: ChannelPlugin, state: ChannelState, onChanged: () => void) {
   const { type, credentials } = plugin
-  const [fields, setFields] = useState<ChannelFields | null>(null)
-  const [isUnread, setIsUnread] = useState(false)
+  const stored = useLoad(type, '', async () => readFields(await fetchChannelConfig(type)))
+  const fields = stored.value ?? null
+  const isUnread = stored.error !== undefined
   const [typed, setTyped] = useState<Texts>({})
   const [missing, setMissing] = useState<readonly string[]>([])
   const [isBusy, setIsBusy] = useState(false)
   const [outcome, setOutcome] = useState<Outcome | null>(null)
-  const load = () =>
-    fetchChannelConfig(type).then(
-      (config) => {
-        setFields(readFields(config))
-        setIsUnread(false)
-      },
-      () => setIsUnread(true),
-    )
-  useEffect(
-    () =>
-      onAnswer(
-        fetchChannelConfig(type),
-        (config) => setFields(readFields(config)),
-        () => setIsUnread(true),
-      ),
-    [type],
-  )
 
   const run = async (work: () => Promise<Outcome | null>) => {
     setIsBusy(true)
@@ -70,12 +54,12 @@ export function useChannel(plugin: ChannelPlugin, state: ChannelState, onChanged
     }
     setMissing([])
     void run(async () => {
-      const answer = await saveAndStart(plugin, values, setFields)
+      const answer = await saveAndStart(plugin, values, stored.replace)
       if (answer.kind !== 'error' || answer.isStarted) {
         setTyped({})
         onChanged()
       }
-      await load()
+      await stored.reload()
       return answer
     })
   }
@@ -99,8 +83,8 @@ export function useChannel(plugin: ChannelPlugin, state: ChannelState, onChanged
           if (plugin.supportsTeardown) await teardownChannel(type).catch(() => null)
           await deleteChannelConfig(type)
           setTyped({})
-          setFields({})
-          await load()
+          stored.replace({})
+          await stored.reload()
           onChanged()
           return null
         } catch (error) {

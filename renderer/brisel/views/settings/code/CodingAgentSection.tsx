@@ -3,10 +3,10 @@ import { HOSTED_PROVIDER } from '../../../../../shared/hosted/hosted-provider'
 import { useEffect, useState } from 'react'
 import { useTexts } from '../../../../lib/i18n'
 import { messageOf } from '../../../../lib/message-of'
-import { onAnswer } from '../../../../lib/on-answer'
 import { host } from '../../../../platform/host'
 import { Select } from '../../../../ui'
 import { codingApi } from '../../../api/coding/client'
+import { useLoad } from '../../../components/common/use-load'
 import { buildModelPickerOptions } from '../../../components/model-picker/model-picker-options'
 import { ModelPicker } from '../../../components/model-picker/ModelPicker'
 import { withCurrentModel } from '../../../lib/models/model-choice'
@@ -45,35 +45,15 @@ export function CodingAgentSection() {
   )
 }
 
-interface Loaded<Item> {
-  readonly items: readonly Item[]
-  readonly isLoading: boolean
-  readonly error: unknown
-}
-
-/** Asks once for as long as it is shown. */
-function useList<Item>(load: () => Promise<readonly Item[]>): Loaded<Item> {
-  const [state, setState] = useState<Loaded<Item>>({
-    items: [],
-    isLoading: host.isDesktop,
-    error: null,
-  })
-  useEffect(() => {
-    if (!host.isDesktop) return
-    const settle = (next: Partial<Loaded<Item>>) =>
-      setState((before) => ({ ...before, isLoading: false, ...next }))
-    return onAnswer(
-      load(),
-      (items) => settle({ items }),
-      (error) => settle({ error }),
-    )
-  }, [load])
-  return state
+/** A list that this computer's server has. */
+function useList<Item>(subject: string, load: () => Promise<readonly Item[]>) {
+  const { value: items = [], ...loading } = useLoad(host.isDesktop ? subject : null, '', load)
+  return { items, ...loading }
 }
 
 function AgentCard() {
   const t = useTexts('settingsTools')
-  const { items, isLoading, error } = useList(codingApi.engines)
+  const { items, isLoading, error } = useList('engines', codingApi.engines)
   return (
     <SettingsSectionCard title={t('codingAgent.groupTitle')}>
       <SettingsRow title={t('codingAgent.agentTitle')} subtitle={t('codingAgent.agentSubtitle')}>
@@ -94,7 +74,7 @@ function AgentCard() {
       <SettingsRow title={t('codingAgent.modelTitle')} subtitle={t('codingAgent.modelSubtitle')}>
         <ModelField isLoading={isLoading} />
       </SettingsRow>
-      {error !== null && (
+      {error !== undefined && (
         <SettingsRow title={t('codingAgent.connectionStatus')}>
           <p className="setting-note" data-tone="danger">
             {messageOf(error, t('codingAgent.loadFailed'))}
@@ -135,7 +115,7 @@ function ModelField({ isLoading }: { readonly isLoading: boolean }) {
 /** The shell belongs to this device, and is kept at once. */
 function TerminalCard() {
   const t = useTexts('settingsTools')
-  const { items, isLoading, error } = useList(codingApi.terminalShells)
+  const { items, isLoading, error } = useList('shells', codingApi.terminalShells)
   const [chosen, setChosen] = useState<string>(readTerminalShellPreference)
   const isGone = items.length > 0 && !items.some(({ id }) => id === chosen)
   useEffect(() => {
@@ -159,7 +139,7 @@ function TerminalCard() {
             writeTerminalShellPreference(id)
           }}
         />
-        {error !== null && (
+        {error !== undefined && (
           <p className="setting-note" data-tone="danger">
             {t('codingAgent.shellLoadFailed')}
           </p>
