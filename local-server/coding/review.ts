@@ -100,7 +100,7 @@ const MOST_NAMED = 5
 
 const namesOf = (paths: readonly string[]) =>
   paths.length > MOST_NAMED
-    ? `${paths.slice(0, MOST_NAMED).join(', ')} and ${paths.length - MOST_NAMED} more`
+    ? `${paths.slice(0, MOST_NAMED).join(', ')} (+${paths.length - MOST_NAMED})`
     : paths.join(', ')
 
 const conflictIn = (paths: readonly string[]) =>

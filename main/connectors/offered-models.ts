@@ -3,6 +3,7 @@ import { isRecord, isText, parseJson } from '../../shared/json'
 import type { HttpRequest } from '../system/http-request'
 
 const MOST_NAMED = 8
+const WHO = 'this server'
 const ABOUT_THE_MODEL =
   /model\b.*\b(not|n['’]t|no|unknown|invalid)\b|(unknown|invalid|no such) model/i
 
@@ -21,10 +22,9 @@ export async function withOfferedModels(
     isRecord(row) && isText(row['id']) ? row['id'] : [],
   )
   if (names.length === 0) return refused
-  const more = names.length > MOST_NAMED ? ` and ${names.length - MOST_NAMED} more` : ''
-  const sentence = refused.error?.replace(/[^.!?]$/, '$&.') ?? ''
+  const more = names.length > MOST_NAMED ? ` (+${names.length - MOST_NAMED})` : ''
   return {
     ok: false,
-    error: `${sentence} This server has ${names.slice(0, MOST_NAMED).join(', ')}${more}.`,
+    error: `${refused.error} – ${WHO} has ${names.slice(0, MOST_NAMED).join(', ')}${more}.`,
   }
 }

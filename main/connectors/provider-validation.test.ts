@@ -66,7 +66,7 @@ test('a refused model brings the names that the server has', async () => {
   )
   expect(result).toEqual({
     ok: false,
-    error: "model 'x' not found. This server has m1, m2, m3, m4, m5, m6, m7, m8 and 1 more.",
+    error: "model 'x' not found – this server has m1, m2, m3, m4, m5, m6, m7, m8 (+1).",
   })
 })
 

@@ -55,7 +55,8 @@ export function shellAutoOwnsBanner(snapshot: ShellUpdateSnapshot | null | undef
 }
 
 export function abortedInstallHint(message: string | undefined, t: T = englishApp): string {
-  const reason = message?.trim()
+  // The sentence around it has a full stop of its own.
+  const reason = message?.trim().replace(/[.。]$/, '')
   return reason ? t('updateBanner.abortedHintReason', { reason }) : t('updateBanner.abortedHint')
 }
 

@@ -16,12 +16,15 @@ export const answerNote: Scene = async (stage) => {
   const path = place.slice((folder?.folder_name.length ?? 0) + 1)
   const isOut = folder && (await takeOut(stage, folder, path, Number(first), Number(last)))
   await stage.listen()
-  const lines = first === last ? `line ${first}` : `lines ${first} to ${last}`
+  const done =
+    first === last
+      ? `I took line ${first} out of \`${path}\`.`
+      : `I took lines ${first} to ${last} out of \`${path}\`.`
   await stage.say(
     [
       `> ${note.replaceAll('\n', '\n> ')}`,
       isOut
-        ? `I took ${lines} out of \`${path}\`.`
+        ? done
         : 'I play scenes, and can only take out lines. Pick them in the review, and send the note again. A model of your own can do what you wrote.',
     ].join('\n\n'),
   )

@@ -182,10 +182,11 @@ function checkedMetadata(document: JsonRecord, issuer: string): McpAuthorization
 }
 
 function httpsEndpoint(value: unknown): string {
-  const metadata = 'the authorization server metadata'
-  if (value === undefined || value === null) throw invalid(`${metadata} is missing an endpoint`)
+  if (value === undefined || value === null) {
+    throw invalid('the authorization server metadata is missing an endpoint')
+  }
   if (!isString(value) || !URL.canParse(value)) {
-    throw invalid(`${metadata} has an invalid endpoint`)
+    throw invalid('the authorization server metadata has an invalid endpoint')
   }
   const url = new URL(value)
   if (url.protocol !== 'https:') {

@@ -2,6 +2,7 @@ import type { InstallStep } from '../../../shared/ipc-records'
 import { sharedTranslator } from '../../lib/i18n'
 import { isStepFinished } from '../../lib/install-steps'
 import { changerOf, createStore } from '../../lib/store'
+import { readable } from '../../lib/message-of'
 import { host } from '../../platform/host'
 import { failureText } from './failure-text'
 
@@ -61,7 +62,7 @@ export function createInstall(desktop: InstallHost = host) {
         desktop.onInstallProgress((steps) => change({ steps })),
         desktop.onInstallLog(addToLog),
         desktop.onInstallDone(() => change({ phase: 'done', isCancelling: false })),
-        desktop.onInstallError(fail),
+        desktop.onInstallError((reason) => fail(readable(reason) || reason)),
         desktop.onInstallCancelled(() => fail(text('install.cancelled'))),
       ]
       void start()

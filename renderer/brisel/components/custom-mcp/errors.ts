@@ -1,5 +1,6 @@
 import type { CustomMcpRefusal } from '../../../../shared/ipc-records'
 import type { PlainTextKey, Translate } from '../../../lib/i18n'
+import { readable } from '../../../lib/message-of'
 
 type ErrorName =
   PlainTextKey<'library'> extends infer Key
@@ -30,8 +31,9 @@ const MESSAGES: Readonly<Record<string, ErrorName>> = {
 
 export function describeCustomMcpError(
   t: Translate<'library'>,
-  { code, reason = '' }: Pick<CustomMcpRefusal, 'code' | 'reason'>,
+  { code, reason: english = '' }: Pick<CustomMcpRefusal, 'code' | 'reason'>,
 ): string {
+  const reason = readable(english) || english
   if (code === 'invalid_request') return t('customMcp.error.invalidRequest', { reason })
   if (code === 'grant_refused' || code === 'login_failed') {
     return t('customMcp.error.loginFailed', { reason })

@@ -10,6 +10,7 @@ import {
   type UpdateBanner,
 } from '../../../../shared/updates/update-banner'
 import { useTexts } from '../../../lib/i18n'
+import { readable } from '../../../lib/message-of'
 import { openAddress } from '../../../lib/open-address'
 import { readStored, writeStored } from '../../../lib/storage'
 import { createStore, useStore } from '../../../lib/store'
@@ -25,6 +26,14 @@ export const updateStatus = createStore<PageUpdate | null>(null)
 export const shellUpdate = createStore<Awaited<ReturnType<typeof host.getShellUpdate>>>(null)
 /** How far the shell's own updater is. */
 export const shellAutoUpdate = createStore<ShellUpdateSnapshot | null>(null)
+
+/** The same for people: why it failed stands in the page's language. */
+export function useShellAutoUpdate(): ShellUpdateSnapshot | null {
+  const snapshot = useStore(shellAutoUpdate)
+  return snapshot?.errorMessage
+    ? { ...snapshot, errorMessage: readable(snapshot.errorMessage) }
+    : snapshot
+}
 
 /** The outcome shows in the next snapshot. */
 async function show(asked: Promise<ShellUpdateSnapshot>): Promise<void> {
@@ -98,7 +107,7 @@ export function useUpdateBanner(): UpdateBanner | null {
     offer && !isPutAway
       ? { version: offer.version, debInstaller: host.getPlatform() === 'linux' }
       : null
-  const states = { shellAuto: useStore(shellAutoUpdate), shellManual, ota: useStore(updateStatus) }
+  const states = { shellAuto: useShellAutoUpdate(), shellManual, ota: useStore(updateStatus) }
   return deriveUpdateBanner(states, t)
 }
 

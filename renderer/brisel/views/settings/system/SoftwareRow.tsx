@@ -17,8 +17,8 @@ import {
   downloadShellUpdate,
   installShellAutoUpdate,
   retryShellAutoUpdate,
-  shellAutoUpdate,
   shellUpdate,
+  useShellAutoUpdate,
 } from '../../../state/data/app-updates'
 import { SettingsRow } from '../layout/SettingsSectionCard'
 import '../layout/layout.css'
@@ -40,7 +40,7 @@ export function SoftwareRow() {
   const [found, setFound] = useState<UpdateCheckResult | null>(null)
   const [isFromSource, setIsFromSource] = useState(false)
   const restart = useRestart()
-  const snapshot = useStore(shellAutoUpdate)
+  const snapshot = useShellAutoUpdate()
   const offer = useStore(shellUpdate)
   const phase = snapshot?.phase
   const isAutoActive = phase !== undefined && !['disabled', 'idle', 'complete'].includes(phase)
