@@ -1,6 +1,6 @@
-import { asRecord, parseJson } from '../shared/json'
 import { homedir } from 'node:os'
 import { dirname, join } from 'node:path'
+import { asRecord, parseJson } from '../shared/json'
 import { APP_PID_VARIABLE, HANDOFF_PROTOCOL, STDIN_FLAG } from '../shared/server-launch'
 import type { LaunchHandOff } from '../shared/server-launch'
 

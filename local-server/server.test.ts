@@ -1,10 +1,10 @@
-import { asText, recordsOf } from '../shared/json'
 import { createHmac } from 'node:crypto'
 import { readdir, readFile, writeFile } from 'node:fs/promises'
 import { connect } from 'node:net'
 import { dirname, join } from 'node:path'
 import { text as streamText } from 'node:stream/consumers'
 import { describe, expect, test, vi } from 'vitest'
+import { asText, recordsOf } from '../shared/json'
 import { APP_SECRET, startTestServer, turnEvents } from './testing'
 
 describe('who may ask', () => {

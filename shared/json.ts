@@ -16,7 +16,7 @@ export const textOrNull = (value: unknown): string | null => (isText(value) ? va
 export const flagOrNull = (value: unknown): boolean | null =>
   typeof value === 'boolean' ? value : null
 
-// The value where it is of this kind, else an empty one.
+/** The text as it came, or an empty one. A number is no text here; `textOf` takes it for one. */
 export const asText = (value: unknown): string => (typeof value === 'string' ? value : '')
 export const trimmed = (value: unknown): string => asText(value).trim()
 export const trimmedOrNull = (value: unknown): string | null => trimmed(value) || null

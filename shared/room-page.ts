@@ -1,9 +1,4 @@
-/**
- * The few pages that people see in their own browser: they belong to the app's first run, and look
- * like it. One document with nothing to fetch.
- */
-export const escapeHtml = (text: string): string =>
-  text.replace(/[&<>"']/g, (character) => `&#${character.charCodeAt(0)};`)
+import { escapeHtml } from './escape-html'
 
 /** The look's own colours, light and dark. */
 const STYLE = `
@@ -24,7 +19,11 @@ button.primary { padding: 10px; background: var(--solid); color: var(--solid-ink
 label { display: grid; gap: 6px } input { width: 100%; padding: 8px 12px }
 :focus-visible { outline: 2px solid var(--accent); outline-offset: 4px }`
 
-/** @param body HTML; whoever writes it escapes what comes from outside */
+/**
+ * One of the few pages that people see in their own browser: they belong to the app's first run, and
+ * look like it. One document with nothing to fetch.
+ * @param body HTML; whoever writes it escapes what comes from outside
+ */
 export const roomPage = ({
   title,
   heading = title,

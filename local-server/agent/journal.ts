@@ -1,6 +1,6 @@
-import { asRecord, asText, type JsonRecord, parseJson } from '../../shared/json'
 import { appendFile, mkdir, readFile, rm } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
+import { asRecord, asText, type JsonRecord, parseJson } from '../../shared/json'
 import { namesIn } from '../../node/files'
 import type { Conversations } from '../store/conversations'
 import type { TurnEvent } from './agent'

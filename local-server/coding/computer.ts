@@ -1,5 +1,5 @@
-import { asText } from '../../shared/json'
 import { arch, hostname, platform } from 'node:os'
+import { asText } from '../../shared/json'
 import type { Collection } from '../../node/collection'
 
 /** As the runtime names them. */

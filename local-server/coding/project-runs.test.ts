@@ -1,5 +1,5 @@
-import { asRecord, recordsOf } from '../../shared/json'
 import { expect, it, vi } from 'vitest'
+import { asRecord, recordsOf } from '../../shared/json'
 import { startTestServer } from '../testing'
 import { follow, testRepository } from './testing'
 

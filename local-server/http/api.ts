@@ -1,5 +1,5 @@
-import { asText } from '../../shared/json'
 import type { IncomingMessage } from 'node:http'
+import { asText } from '../../shared/json'
 import { WINDOW_PROOF_HEADER } from '../../shared/server-launch'
 import { notFound, refuse } from '../../node/http/replies'
 import { findRoute } from '../../node/http/router'

@@ -1,6 +1,6 @@
 import { readdir, readFile } from 'node:fs/promises'
 import { basename, join, relative } from 'node:path'
-import { escapeHtml } from '../../shared/room-page'
+import { escapeHtml } from '../../shared/escape-html'
 import type { Artifact } from '../store/artifacts'
 
 export interface SharedFiles {

@@ -1,6 +1,6 @@
-import { asText } from '../../shared/json'
 import { randomUUID } from 'node:crypto'
 import { basename, isAbsolute } from 'node:path'
+import { asText } from '../../shared/json'
 import { isFolder } from '../../node/files'
 import { json, notFound, refuse } from '../../node/http/replies'
 import { route } from '../../node/http/router'

@@ -1,7 +1,7 @@
-import { asText } from '../../shared/json'
 import { readFile, rm, stat } from 'node:fs/promises'
 import { isUtf8 } from 'node:buffer'
 import { relative, sep } from 'node:path'
+import { asText } from '../../shared/json'
 import type { Call } from '../../node/http/calls'
 import { inside, isFile, writeBeside, writeWhole } from '../../node/files'
 import { json, notFound, refuse } from '../../node/http/replies'

@@ -1,5 +1,5 @@
-import { recordsOf } from '../../shared/json'
 import { expect, test } from 'vitest'
+import { recordsOf } from '../../shared/json'
 import { zip } from '../office/zip'
 import { startTestServer } from '../testing'
 

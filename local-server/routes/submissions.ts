@@ -1,5 +1,5 @@
-import { asText, trimmed } from '../../shared/json'
 import { randomUUID } from 'node:crypto'
+import { asText, trimmed } from '../../shared/json'
 import type { Call } from '../../node/http/calls'
 import { json, refuse } from '../../node/http/replies'
 import type { Reply } from '../../node/http/replies'

@@ -1,5 +1,5 @@
-import { asList, asText, textsOf } from '../../shared/json'
 import { setTimeout as pause } from 'node:timers/promises'
+import { asList, asText, textsOf } from '../../shared/json'
 import type { Call } from '../../node/http/calls'
 import { json, refuse } from '../../node/http/replies'
 import { route } from '../../node/http/router'

@@ -1,8 +1,9 @@
-import { trimmedOrNull } from '../../shared/json'
 /**
  * Reads the claims of tokens that this process already holds. Nothing is verified here: the hosted
  * service decides what a token is good for.
  */
+import { trimmedOrNull } from '../../shared/json'
+
 type Claims = Readonly<Record<string, unknown>>
 
 const isObject = (value: unknown): value is Claims => typeof value === 'object' && value !== null

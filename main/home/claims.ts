@@ -1,7 +1,7 @@
-import { trimmedOrNull } from '../../shared/json'
 import { randomBytes } from 'node:crypto'
 import { linkSync, mkdirSync, readdirSync, readFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
+import { trimmedOrNull } from '../../shared/json'
 import { errorCode } from '../../node/fs-retry'
 import { createFileSync, replaceFileSync, withTemporary } from '../../node/write-file-atomic'
 

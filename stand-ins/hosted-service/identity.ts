@@ -1,5 +1,5 @@
-import { asText } from '../../shared/json'
 import { createHash, randomBytes } from 'node:crypto'
+import { asText } from '../../shared/json'
 import { formOf } from '../../node/http/calls'
 import type { Call } from '../../node/http/calls'
 import { empty, json, refuse } from '../../node/http/replies'

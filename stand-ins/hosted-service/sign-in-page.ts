@@ -1,4 +1,5 @@
-import { escapeHtml, roomPage } from '../../shared/room-page'
+import { escapeHtml } from '../../shared/escape-html'
+import { roomPage } from '../../shared/room-page'
 import type { Account } from './accounts'
 import { hiddenFields } from './hidden-fields'
 

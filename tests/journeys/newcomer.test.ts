@@ -1,9 +1,9 @@
 // What somebody meets who tries the app with a practice account: the stand-ins must fit the app's offers.
-import { asRecord, recordsOf } from '../../shared/json'
 import { execFileSync } from 'node:child_process'
 import { existsSync, writeFileSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
 import { expect, test, vi } from 'vitest'
+import { asRecord, recordsOf } from '../../shared/json'
 import { BILLING_URL, SUPPORT_URL } from '../../renderer/lib/hosted/hosted-links'
 import { TASK_MODES } from '../../renderer/brisel/lib/task-modes/task-modes'
 import { prepareTrial } from '../../scripts/trial.mjs'

@@ -1,7 +1,7 @@
-import { asRecord, asText, type JsonRecord, parseJson } from '../../../shared/json'
 import { request, type IncomingMessage } from 'node:http'
 import { buffer } from 'node:stream/consumers'
 import { setTimeout as wait } from 'node:timers/promises'
+import { asRecord, asText, type JsonRecord, parseJson } from '../../../shared/json'
 import {
   type BridgeErrorCode,
   DIALOG_OPEN,

@@ -1,5 +1,5 @@
-import { asText } from '../../../shared/json'
 import { isAbsolute, relative } from 'node:path'
+import { asText } from '../../../shared/json'
 import { inside, isFile } from '../../../node/files'
 import { listFolder } from '../../store/folder-listing'
 import type { Workplace } from './tool'

@@ -1,5 +1,5 @@
-import { asList, asRecord, asText, recordsOf } from '../../../shared/json'
 import { expect, test } from 'vitest'
+import { asList, asRecord, asText, recordsOf } from '../../../shared/json'
 import { startTestServer } from '../../testing'
 import { calls, says, startTestProvider } from '../../models/test-provider'
 

@@ -1,5 +1,5 @@
-import { recordsOf } from '../../../shared/json'
 import { expect, it } from 'vitest'
+import { recordsOf } from '../../../shared/json'
 import { startTestServer } from '../../testing'
 import { openStores } from '../../stores'
 import { openCoding } from '../coding'

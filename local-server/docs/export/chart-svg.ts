@@ -1,3 +1,4 @@
+import { escapeHtml } from '../../../shared/escape-html'
 import {
   chartNumberFormat,
   parseUnit,
@@ -8,7 +9,7 @@ import { niceScale, stackedExtents } from '../../../shared/documents/chart/scale
 import { donutArcs, roundedBarPath } from '../../../shared/documents/chart/shapes'
 import type { DocChart, DocSeries, DocTab } from '../../../shared/documents/document'
 import { columnNumbers } from '../../../shared/documents/figures'
-import { escapeHtml, inlineText } from '../../../shared/documents/inline/render'
+import { inlineText } from '../../../shared/documents/inline/render'
 import { chartRows } from '../../../shared/documents/written/chart-rows'
 import { chipText } from './chip-text'
 

@@ -1,5 +1,5 @@
+import { escapeHtml } from '../../../shared/escape-html'
 import type { DocRecord } from '../../../shared/documents/document'
-import { escapeHtml } from '../../../shared/documents/inline/render'
 import { blocksHtml } from '../../../shared/documents/written/html'
 import { chipText } from './chip-text'
 import { drawnBlocks } from './pictures'

@@ -1,5 +1,5 @@
-import { asRecord } from '../../../shared/json'
 import { expect, test } from 'vitest'
+import { asRecord } from '../../../shared/json'
 import { startTestServer, textOf } from '../../testing'
 
 test('what the practice agent makes is in the language of whoever watches', async () => {

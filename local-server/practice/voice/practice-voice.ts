@@ -2,8 +2,8 @@
  * The hosted service's voice, for practice. It hears that somebody speaks, but not what: the words come from
  * a list.
  */
-import { asText } from '../../../shared/json'
 import { setTimeout as pause } from 'node:timers/promises'
+import { asText } from '../../../shared/json'
 import type { Speak } from '../../speak'
 import type { Line } from './peer'
 import { RATE } from './sound'

@@ -1,6 +1,6 @@
-import { asText } from '../../../shared/json'
 import { readFile } from 'node:fs/promises'
 import { basename, dirname, join, relative } from 'node:path'
+import { asText } from '../../../shared/json'
 import type { Call } from '../../../node/http/calls'
 import { inside, isFile } from '../../../node/files'
 import { json, notFound, refuse } from '../../../node/http/replies'

@@ -1,5 +1,5 @@
-import { asRecord, asText, recordsOf } from '../../../shared/json'
 import { expect, test } from 'vitest'
+import { asRecord, asText, recordsOf } from '../../../shared/json'
 import { startTestServer } from '../../testing'
 
 const claims = Buffer.from(JSON.stringify({ sub: 'u1', email: 'ida@a.test' })).toString('base64url')

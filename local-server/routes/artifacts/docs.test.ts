@@ -1,5 +1,5 @@
-import { asRecord, asText, recordsOf } from '../../../shared/json'
 import { expect, test } from 'vitest'
+import { asRecord, asText, recordsOf } from '../../../shared/json'
 import type { DocOp } from '../../../shared/documents/operations/operation'
 import { readDocument } from '../../../shared/documents/read-document'
 import { startTestServer, turnEvents, type TestServer } from '../../testing'

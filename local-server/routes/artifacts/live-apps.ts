@@ -1,5 +1,5 @@
-import { asText } from '../../../shared/json'
 import { randomUUID } from 'node:crypto'
+import { asText } from '../../../shared/json'
 import { json, notFound, refuse } from '../../../node/http/replies'
 import { route } from '../../../node/http/router'
 import { openRunningApps } from '../../publishing/running-apps'

@@ -1,5 +1,5 @@
-import { asRecord, recordsOf } from '../../../shared/json'
 import { expect, test } from 'vitest'
+import { asRecord, recordsOf } from '../../../shared/json'
 import { calls, says, startTestProvider } from '../../models/test-provider'
 import { readTurn, startTestServer } from '../../testing'
 

@@ -1,5 +1,5 @@
-import { asRecord, asText } from '../../../shared/json'
 import { expect, test } from 'vitest'
+import { asRecord, asText } from '../../../shared/json'
 import { calls, says, startTestProvider } from '../../models/test-provider'
 import { startTestServer } from '../../testing'
 

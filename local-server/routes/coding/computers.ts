@@ -1,5 +1,5 @@
-import { asText } from '../../../shared/json'
 import { randomBytes } from 'node:crypto'
+import { asText } from '../../../shared/json'
 import { json, notFound } from '../../../node/http/replies'
 import type { Coding } from '../../coding/coding'
 import { isActive } from '../../workbench/records'

@@ -1,5 +1,5 @@
-import { asText, recordsOf } from '../../../shared/json'
 import { describe, expect, test } from 'vitest'
+import { asText, recordsOf } from '../../../shared/json'
 import { startTestServer } from '../../testing'
 
 describe('schedules', () => {

@@ -1,5 +1,5 @@
-import { recordsOf } from '../../../shared/json'
 import { expect, test } from 'vitest'
+import { recordsOf } from '../../../shared/json'
 import { startTestServer } from '../../testing'
 
 test('what was said is found, and shown without its marks', async () => {

@@ -1,6 +1,6 @@
-import { textsOf } from '../../../shared/json'
 import { lstat, realpath } from 'node:fs/promises'
 import { dirname, isAbsolute, join, relative, resolve, sep } from 'node:path'
+import { textsOf } from '../../../shared/json'
 import type { Session } from '../records'
 
 /** A path that a task may not touch, in words for whoever named it. */

@@ -1,5 +1,5 @@
-import { asText, type JsonRecord } from '../../../shared/json'
 import { expect, test, vi } from 'vitest'
+import { asText, type JsonRecord } from '../../../shared/json'
 import type { AskServer } from '../server-requests'
 import { connectBuiltIn, type ConnectWorld, filterExtraFields } from './connector-connect'
 import { revokeConnection } from './connector-revoke'

@@ -1,6 +1,7 @@
 import type { ServerResponse } from 'node:http'
+import { escapeHtml } from '../../../shared/escape-html'
 import { isSameSecret } from '../../../node/same-secret'
-import { escapeHtml, roomPage } from '../../../shared/room-page'
+import { roomPage } from '../../../shared/room-page'
 import { currentLanguage, texts } from '../../system/language'
 import { listenOnLoopback, type LoopbackServer } from './loopback'
 

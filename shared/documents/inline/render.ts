@@ -1,18 +1,9 @@
+import { escapeHtml } from '../../escape-html'
 import { statusTone } from '../status'
 import { tokenizeInline, type ChipKind, type InlinePiece } from './tokenize'
 
 /** What a chip shows, in the reader's language. */
 export type ChipText = (kind: ChipKind, value: string) => string
-
-const ENTITIES: Readonly<Record<string, string>> = {
-  '&': '&amp;',
-  '<': '&lt;',
-  '>': '&gt;',
-  '"': '&quot;',
-}
-
-export const escapeHtml = (text: string): string =>
-  text.replaceAll(/[&<>"]/g, (character) => ENTITIES[character] ?? '')
 
 /** A chip is one piece: the caret passes it, and a deletion takes it whole. */
 export function chipHtml(kind: ChipKind, value: string, chipText: ChipText): string {

@@ -1,6 +1,7 @@
+import { escapeHtml } from '../../escape-html'
 import { cellText } from '../cells'
 import { isTextBlock, type DocBlock, type DocImage, type DocTab, type DocText } from '../document'
-import { escapeHtml, inlineHtml, type ChipText } from '../inline/render'
+import { inlineHtml, type ChipText } from '../inline/render'
 import { chartRows } from './chart-rows'
 
 type Inline = (source: string) => string

@@ -1,4 +1,5 @@
-import { escapeHtml, roomPage } from '../../../shared/room-page'
+import { escapeHtml } from '../../../shared/escape-html'
+import { roomPage } from '../../../shared/room-page'
 import { hiddenFields } from '../hidden-fields'
 
 /** Who can be connected. Two, so that a service can have a second account. */

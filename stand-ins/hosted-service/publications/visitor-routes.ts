@@ -1,6 +1,6 @@
-import { asText } from '../../../shared/json'
 import { randomBytes, randomUUID } from 'node:crypto'
 import { readFile } from 'node:fs/promises'
+import { asText } from '../../../shared/json'
 import { commentRoutes } from '../../../local-server/comments/routes'
 import { isFile } from '../../../node/files'
 import type { Call } from '../../../node/http/calls'

@@ -1,5 +1,5 @@
-import { textOf } from '../../../../shared/json'
 import { useEffect, useEffectEvent, useState } from 'react'
+import { textOf } from '../../../../shared/json'
 import type { PreviewType } from '../../../../shared/document-preview'
 import { sharedTranslator } from '../../../lib/i18n'
 import { onAnswer } from '../../../lib/on-answer'

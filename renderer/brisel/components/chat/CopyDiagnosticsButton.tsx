@@ -1,5 +1,5 @@
-import { textOf } from '../../../../shared/json'
 import { useRef } from 'react'
+import { textOf } from '../../../../shared/json'
 import { useTexts } from '../../../lib/i18n'
 import { host } from '../../../platform/host'
 import type { Health } from '../../api/core'

@@ -1,5 +1,5 @@
-import { textOf } from '../../../../shared/json'
 import { useEffect, useState } from 'react'
+import { textOf } from '../../../../shared/json'
 import { sharedTranslator } from '../../../lib/i18n'
 import { messageOf } from '../../../lib/message-of'
 import { type SavedConnection, searchNotionPages } from '../../api/connections/connectors'

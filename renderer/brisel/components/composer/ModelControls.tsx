@@ -1,5 +1,5 @@
-import { textOf } from '../../../../shared/json'
 import { memo, useCallback, useEffect, useEffectEvent, useMemo, useRef, useState } from 'react'
+import { textOf } from '../../../../shared/json'
 import { useTexts } from '../../../lib/i18n'
 import { useStore } from '../../../lib/store'
 import { Icon, IconButton, Tooltip } from '../../../ui'

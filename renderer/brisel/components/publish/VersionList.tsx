@@ -1,5 +1,5 @@
-import { textOf } from '../../../../shared/json'
 import { useState } from 'react'
+import { textOf } from '../../../../shared/json'
 import { useTexts } from '../../../lib/i18n'
 import { displayLocale } from '../../lib/dates/display-locale'
 import { timeOf } from '../../lib/relative-time'

@@ -1,5 +1,5 @@
-import { textOf } from '../../../../shared/json'
 import { useState } from 'react'
+import { textOf } from '../../../../shared/json'
 import { diagnostic } from '../../../../shared/diagnostics'
 import { useTexts } from '../../../lib/i18n'
 import { usePassingTime } from '../../../lib/passing-time'

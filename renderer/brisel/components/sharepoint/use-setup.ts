@@ -1,5 +1,5 @@
-import { recordsOf, textOf } from '../../../../shared/json'
 import { useEffect, useState } from 'react'
+import { recordsOf, textOf } from '../../../../shared/json'
 import { useTexts } from '../../../lib/i18n'
 import { messageOf } from '../../../lib/message-of'
 import { onAnswer } from '../../../lib/on-answer'

@@ -1,5 +1,5 @@
-import { textOf } from '../../../../shared/json'
 import { useId, useState, type ReactNode, type RefObject } from 'react'
+import { textOf } from '../../../../shared/json'
 import type { DocRecord, DocTab } from '../../../../shared/documents/document'
 import { cx } from '../../../ui'
 import { useDraftImageLoader } from '../blocks/draft-images'

@@ -1,8 +1,9 @@
+import { escapeHtml } from '../../../../shared/escape-html'
 import { rewriteInline } from '../../../../shared/documents/inline/write'
 import { mergeText } from '../../../lib/merge-text'
 import type { CaretPlace } from '../editing/edit-result'
 import { caretOffset, movedOffset, placeCaret, readableText } from './caret'
-import { escapeHtml, renderInline } from './inline'
+import { renderInline } from './inline'
 import { plainTextOf, serializeInline } from './serialize'
 
 /** After so long without a key, what was typed becomes a change of the document. */

@@ -1,9 +1,4 @@
-import {
-  escapeHtml,
-  inlineHtml,
-  inlineText,
-  type ChipText,
-} from '../../../../shared/documents/inline/render'
+import { inlineHtml, inlineText, type ChipText } from '../../../../shared/documents/inline/render'
 import { sharedTranslator } from '../../../lib/i18n'
 import { formatDocDate } from '../model/format-date'
 
@@ -17,5 +12,3 @@ export const renderInline = (source: string): string => inlineHtml(source, chipT
 
 /** The text as a person reads it. */
 export const inlinePlainText = (source: string): string => inlineText(source, chipText)
-
-export { escapeHtml }

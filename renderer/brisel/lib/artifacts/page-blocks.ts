@@ -3,6 +3,7 @@
  * in place changes one of them, and two versions of a page are compared by them.
  */
 import { defaultTreeAdapter as tree, type DefaultTreeAdapterMap } from 'parse5'
+import { escapeHtml } from '../../../../shared/escape-html'
 
 export type PageNode = DefaultTreeAdapterMap['node']
 export type PageElement = DefaultTreeAdapterMap['element']
@@ -68,10 +69,6 @@ export function putFirstInHead(html: string, markup: string): string {
   return html.slice(0, at) + markup + html.slice(at)
 }
 
-const ESCAPES: Readonly<Record<string, string>> = { '&': '&amp;', '"': '&quot;', '<': '&lt;' }
-
 /** Gives relative addresses of an inline page something to stand on. */
 export const baseElement = (address: string): string =>
-  address === '' || /^(?:blob|data):/i.test(address)
-    ? ''
-    : `<base href="${address.replaceAll(/[&"<]/g, (sign) => ESCAPES[sign] ?? sign)}">`
+  address === '' || /^(?:blob|data):/i.test(address) ? '' : `<base href="${escapeHtml(address)}">`

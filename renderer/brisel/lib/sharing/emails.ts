@@ -1,5 +1,5 @@
-import { trimmed } from '../../../../shared/json'
 /** Addresses as people type and paste them. */
+import { trimmed } from '../../../../shared/json'
 
 const LETTER = String.raw`[a-z\d\u00a1-\uffff]`
 const LABEL = `${LETTER}(?:[a-z\\d\\u00a1-\\uffff-]{0,61}${LETTER})?`

@@ -1,5 +1,5 @@
-import { textsOf } from '../../../../shared/json'
 import { createContext, useContext, useEffect } from 'react'
+import { textsOf } from '../../../../shared/json'
 import { readStoredJson, removeStored, writeStored } from '../../../lib/storage'
 import { createStore, useStore } from '../../../lib/store'
 import type { UsageRecord } from '../../lib/usage/usage-record'

@@ -1,7 +1,7 @@
 /** The models that the composers offer. */
-import { textOf } from '../../../../shared/json'
 import { HOSTED_PROVIDER } from '../../../../shared/hosted/hosted-provider'
 import { useMemo } from 'react'
+import { textOf } from '../../../../shared/json'
 import { useStore } from '../../../lib/store'
 import { withCurrentModel } from '../../lib/models/model-choice'
 import { HOUSE_MODEL_ID, MODEL_ROUTER_ID, modelLabel } from '../../lib/models/model-names'

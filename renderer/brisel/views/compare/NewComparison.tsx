@@ -1,5 +1,5 @@
-import { textOf } from '../../../../shared/json'
 import { useId, useRef, useState } from 'react'
+import { textOf } from '../../../../shared/json'
 import { useTexts } from '../../../lib/i18n'
 import { messageOf } from '../../../lib/message-of'
 import { useStore } from '../../../lib/store'

@@ -1,5 +1,5 @@
-import { textOf } from '../../../../shared/json'
 import { useRef } from 'react'
+import { textOf } from '../../../../shared/json'
 import { useTexts } from '../../../lib/i18n'
 import { useAct } from '../../../lib/use-act'
 import { continueComparisonSide, recordComparisonVerdict } from '../../api/comparisons'

@@ -1,5 +1,5 @@
-import { textOf } from '../../../../../shared/json'
 import { useMemo, useRef } from 'react'
+import { textOf } from '../../../../../shared/json'
 import { useTexts } from '../../../../lib/i18n'
 import { useStore } from '../../../../lib/store'
 import type { CodingEngine } from '../../../api/coding/records/computers'

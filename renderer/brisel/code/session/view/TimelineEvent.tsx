@@ -1,5 +1,5 @@
-import { recordsOf, textOf } from '../../../../../shared/json'
 import { memo, type ReactNode } from 'react'
+import { recordsOf, textOf } from '../../../../../shared/json'
 import { sharedTranslator, useTexts } from '../../../../lib/i18n'
 import { Icon } from '../../../../ui'
 import type { CodingEvent, CodingEventType } from '../../../api/coding/records/events'

@@ -1,5 +1,5 @@
-import { textOf } from '../../../../../shared/json'
 import type { ReactNode } from 'react'
+import { textOf } from '../../../../../shared/json'
 import { sharedTranslator } from '../../../../lib/i18n'
 import type { CodingEvent } from '../../../api/coding/records/events'
 import { displayCommand, outputOf, toolOutputOf } from '../activity/commands'

@@ -1,5 +1,5 @@
-import { textOf } from '../../../../../shared/json'
 import { memo, useContext } from 'react'
+import { textOf } from '../../../../../shared/json'
 import { useTexts } from '../../../../lib/i18n'
 import { openAddress } from '../../../../lib/open-address'
 import { host } from '../../../../platform/host'

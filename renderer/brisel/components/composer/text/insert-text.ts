@@ -1,4 +1,5 @@
 /** Changes a text area as typing does, so that the person can undo it. */
+import { escapeHtml } from '../../../../../shared/escape-html'
 
 export interface TextInsertion {
   readonly from: number
@@ -8,8 +9,6 @@ export interface TextInsertion {
 
 /** `insertText` takes each line as a step of its own: a long log would hold the page for minutes. */
 const MANY_LINES = 20
-
-const escapeMarkup = (text: string): string => text.replaceAll('&', '&amp;').replaceAll('<', '&lt;')
 
 /** @returns false where the page cannot type by itself, and nothing has changed */
 export function typeInto(area: HTMLTextAreaElement, { from, to, text }: TextInsertion): boolean {
@@ -21,7 +20,7 @@ export function typeInto(area: HTMLTextAreaElement, { from, to, text }: TextInse
     document.execCommand?.(command, false, value) ?? false
   if (text === '') return change('delete')
   const isLong = text.split('\n', MANY_LINES).length === MANY_LINES
-  return (isLong && change('insertHTML', escapeMarkup(text))) || change('insertText', text)
+  return (isLong && change('insertHTML', escapeHtml(text))) || change('insertText', text)
 }
 
 export const withInsertion = (value: string, { from, to, text }: TextInsertion): string =>

@@ -5,7 +5,6 @@ import diff from 'highlight.js/lib/languages/diff'
 import dockerfile from 'highlight.js/lib/languages/dockerfile'
 import go from 'highlight.js/lib/languages/go'
 import javascript from 'highlight.js/lib/languages/javascript'
-import json from 'highlight.js/lib/languages/json'
 import markdown from 'highlight.js/lib/languages/markdown'
 import python from 'highlight.js/lib/languages/python'
 import rust from 'highlight.js/lib/languages/rust'
@@ -14,6 +13,8 @@ import sql from 'highlight.js/lib/languages/sql'
 import typescript from 'highlight.js/lib/languages/typescript'
 import xml from 'highlight.js/lib/languages/xml'
 import yaml from 'highlight.js/lib/languages/yaml'
+import { escapeHtml } from '../../../../../shared/escape-html'
+import json from 'highlight.js/lib/languages/json'
 
 const GRAMMARS = {
   bash,
@@ -82,16 +83,6 @@ export const isKnownLanguage = (name: string): boolean => aliasOf(name) !== unde
 /** The name that a block shows for its fence; `PLAIN` for none. */
 export const codeLanguage = (name: string): string => aliasOf(name)?.[1] ?? PLAIN
 
-const ESCAPES: Readonly<Record<string, string>> = {
-  '&': '&amp;',
-  '<': '&lt;',
-  '>': '&gt;',
-  '"': '&quot;',
-  "'": '&#x27;',
-}
-const escapeMarkup = (text: string): string =>
-  text.replaceAll(/[&<>"']/g, (character) => ESCAPES[character] ?? '')
-
 export interface ColouredCode {
   /** Markup with every character of the code escaped. */
   readonly html: string
@@ -101,7 +92,7 @@ export interface ColouredCode {
 
 export function colourCode(name: string, code: string): ColouredCode {
   const grammar = aliasOf(name)?.[0]
-  if (!grammar) return { html: escapeMarkup(code), isWhole: true }
+  if (!grammar) return { html: escapeHtml(code), isWhole: true }
   const { value, _top: top } = hljs.highlight(code, { language: grammar, ignoreIllegals: true })
   return { html: value, isWhole: !(top && 'parent' in top && top.parent) }
 }

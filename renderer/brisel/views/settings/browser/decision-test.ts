@@ -1,5 +1,5 @@
-import { textOf } from '../../../../../shared/json'
 import { useEffect, useState } from 'react'
+import { textOf } from '../../../../../shared/json'
 import { messageOf, readable } from '../../../../lib/message-of'
 import { testDecisionModel } from '../../../api/settings'
 import { setSetting, useDrafted } from '../draft/settings-draft'

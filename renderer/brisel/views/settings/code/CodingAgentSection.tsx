@@ -1,6 +1,6 @@
-import { textOf } from '../../../../../shared/json'
 import { HOSTED_PROVIDER } from '../../../../../shared/hosted/hosted-provider'
 import { useEffect, useState } from 'react'
+import { textOf } from '../../../../../shared/json'
 import { useTexts } from '../../../../lib/i18n'
 import { messageOf } from '../../../../lib/message-of'
 import { host } from '../../../../platform/host'

@@ -1,5 +1,5 @@
-import { textOf } from '../../../../../shared/json'
 import { useState } from 'react'
+import { textOf } from '../../../../../shared/json'
 import { brandProductName } from '../../../../lib/product-name'
 import { useTexts } from '../../../../lib/i18n'
 import { STOCK_WORDMARK } from '../../../../../shared/product-name'

@@ -1,5 +1,5 @@
-import { textOf } from '../../../../../shared/json'
 import { useEffect, useState } from 'react'
+import { textOf } from '../../../../../shared/json'
 import { BUILD_APP_VERSION } from '../../../../../shared/build-channel.gen'
 import type { ShellSupportVerdict } from '../../../../../shared/updates/shell-support'
 import { unifiedVersion } from '../../../../../shared/updates/version'
