@@ -1,4 +1,4 @@
-import { asList, asText, isRecord, type JsonRecord, recordsOf } from '../../shared/json'
+import { asList, asRecord, asText, isRecord, type JsonRecord, recordsOf } from '../../shared/json'
 import type { Artifact } from '../store/artifacts'
 import type { Repair } from '../store/repairs'
 import type { Stores } from '../stores'
@@ -50,7 +50,7 @@ export async function followRepair(
     return isLost ? stores.repairs.put({ ...repair, status: 'cancelled' }) : repair
   }
   const revisionId = asList(answer.events)
-    .map((event) => (isRecord(event) && isRecord(event.artifact) ? event.artifact : {}))
+    .map((event) => asRecord(asRecord(event).artifact))
     .filter((made) => made.id === artifact.id)
     .map((made) => asText(made.revisionId))
     .findLast(Boolean)

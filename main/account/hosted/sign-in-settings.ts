@@ -1,3 +1,4 @@
+import { HOSTED_PROVIDER } from '../../../shared/hosted/hosted-provider'
 import { asRecord, type JsonRecord, recordsOf } from '../../../shared/json'
 import { isQuorlBaseUrl } from '../../../shared/hosted/quorl-endpoint'
 import { providerVariables } from '../../../shared/model-providers'
@@ -33,7 +34,7 @@ export function buildQuorlEnvContent(env: string, host: string): string {
   const kept = env
     .split('\n')
     .filter((line) => line !== '' && !replaced.some((key) => line.startsWith(`${key}=`)))
-  const providers = keepsProvider ? [] : PROVIDER_KEYS.map((key) => `${key}=quorl-cloud`)
+  const providers = keepsProvider ? [] : PROVIDER_KEYS.map((key) => `${key}=${HOSTED_PROVIDER}`)
   const added = ['VEKKO_QUORL_ENABLED=true', `VEKKO_QUORL_URL=${host}`, ...providers]
   return `${[...kept, ...added].join('\n')}\n`
 }
@@ -43,7 +44,7 @@ export function withHostedProvider(state: JsonRecord): JsonRecord {
   const preferences = asRecord(state['preferences'])
   const { providers } = preferences
   const known = recordsOf(providers)
-  const entry = known.find(({ type }) => type === 'quorl-cloud') ?? { type: 'quorl-cloud' }
+  const entry = known.find(({ type }) => type === HOSTED_PROVIDER) ?? { type: HOSTED_PROVIDER }
   const next = { ...preferences, providers: [{ ...entry, isDefault: true }] }
   return { ...state, preferences: next }
 }

@@ -2,7 +2,7 @@ import type { Tell } from './tell'
 
 const LONGEST_BODY = 300
 
-const textOf = (value: unknown): string => {
+const inWords = (value: unknown): string => {
   if (value instanceof Error) return value.message
   if (typeof value === 'string') return value
   try {
@@ -64,7 +64,7 @@ export function reportProblems(tell: Tell): void {
   }
   addEventListener('error', hearError, true)
   addEventListener('unhandledrejection', ({ reason }) => {
-    tell('rejection', { message: textOf(reason), ...placeOf(reason) })
+    tell('rejection', { message: inWords(reason), ...placeOf(reason) })
   })
   addEventListener('securitypolicyviolation', ({ violatedDirective, blockedURI }) => {
     tell('csp', { violatedDirective, blockedURI })
@@ -72,7 +72,7 @@ export function reportProblems(tell: Tell): void {
   const write = console.error
   console.error = (...values) => {
     const error = values.find((value) => value instanceof Error)
-    tell('console', { message: values.map(textOf).join(' '), ...placeOf(error) })
+    tell('console', { message: values.map(inWords).join(' '), ...placeOf(error) })
     write.apply(console, values)
   }
   watchRequests(tell)

@@ -62,7 +62,7 @@ export const DISABLED_BRANDING: OrgBranding = {
   canEdit: false,
 }
 
-function textOf(value: unknown, maxLength: number): string | null {
+function shortText(value: unknown, maxLength: number): string | null {
   const text = trimmed(value)
   return text !== '' && text.length <= maxLength ? text : null
 }
@@ -82,11 +82,11 @@ const fieldsOf = (record: JsonRecord) => (name: string) =>
 export function parseOrgAppearance(value: unknown): OrgAppearance {
   if (!isRecord(value)) return DEFAULT_APPEARANCE
   const field = fieldsOf(value)
-  const sidebarTitle = textOf(field('sidebarTitle'), 64)
+  const sidebarTitle = shortText(field('sidebarTitle'), 64)
   const background = colourOf(field('background'))
   const radius = field('radius')
   const isRadius = Number.isInteger(radius) && Number(radius) >= 0 && Number(radius) <= 16
-  const skin = textOf(field('skin'), 32)
+  const skin = shortText(field('skin'), 32)
   return {
     sidebarTitleMode:
       oneOf(['company', 'custom', 'none'], field('sidebarTitleMode')) ??
@@ -99,9 +99,9 @@ export function parseOrgAppearance(value: unknown): OrgAppearance {
     radius: isRadius ? Number(radius) : null,
     skin: skin && /^[a-z\d]+(?:-[a-z\d]+)*$/.test(skin) ? skin : null,
     defaultTheme: oneOf(['light', 'dark'], field('defaultTheme')),
-    greeting: textOf(field('greeting'), 200),
+    greeting: shortText(field('greeting'), 200),
     membersCanChoose: field('membersCanChoose') !== false,
-    guidelines: textOf(field('guidelines'), GUIDELINES_MAX_LENGTH),
+    guidelines: shortText(field('guidelines'), GUIDELINES_MAX_LENGTH),
   }
 }
 
@@ -137,8 +137,8 @@ export function parseOrgBranding(answer: unknown, expectedHost?: string): OrgBra
   const field = fieldsOf(answer)
   return {
     enabled: true,
-    orgName: textOf(field('orgName'), 256),
-    sidebarTitle: textOf(field('sidebarTitle'), 64),
+    orgName: shortText(field('orgName'), 256),
+    sidebarTitle: shortText(field('sidebarTitle'), 64),
     iconUrl: safeBrandingUrl(field('iconUrl'), expectedHost),
     logoUrl: safeBrandingUrl(field('logoUrl'), expectedHost),
     logoDarkUrl: safeBrandingUrl(field('logoDarkUrl'), expectedHost),

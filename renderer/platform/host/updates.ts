@@ -5,7 +5,7 @@ import type {
   UpdateCheckResult,
   UpdateJournalEntry,
 } from '../../../shared/ipc-records'
-import { isRecord } from '../../../shared/json'
+import { asRecord, isRecord } from '../../../shared/json'
 import { assessShellSupport, type ShellSupportVerdict } from '../../../shared/updates/shell-support'
 import { compareCalVer, parseCalVer } from '../../../shared/updates/version'
 import { ask, isDesktop, isWeb, member, nothing } from './bridge'
@@ -111,7 +111,7 @@ async function checkForUpdates(): Promise<UpdateCheckResult> {
 
 /** Older shells looked for a newer page alone. */
 function summaryOfOlderShell(answer: unknown): UpdateCheckResult {
-  const { updateAvailable, newVersion } = isRecord(answer) ? answer : {}
+  const { updateAvailable, newVersion } = asRecord(answer)
   const uiUpdateAvailable = Boolean(updateAvailable)
   return {
     ...NOTHING_FOUND,

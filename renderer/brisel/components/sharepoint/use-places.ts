@@ -1,5 +1,5 @@
-import { textOf } from '../../../../shared/json'
 import { useState } from 'react'
+import { textOf } from '../../../../shared/json'
 import { type PlainTextKey, useTexts } from '../../../lib/i18n'
 import { messageOf } from '../../../lib/message-of'
 import { fetchSavedConnection, type SavedConnection } from '../../api/connections/connectors'

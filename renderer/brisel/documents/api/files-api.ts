@@ -1,4 +1,4 @@
-import { isRecord, parseJson, textOf } from '../../../../shared/json'
+import { asRecord, isRecord, parseJson, textOf } from '../../../../shared/json'
 import { sharedTranslator } from '../../../lib/i18n'
 import { ApiError, BASE, authFetch, route } from '../../api'
 import { filenameFromContentDisposition, saveBlobAs } from '../../state/auth-files'
@@ -42,7 +42,7 @@ async function imageFailure(response: Response): Promise<ApiError> {
   const { status } = response
   if (status === TOO_LARGE) return new ApiError(texts('notice.imageTooLarge'), { status })
   const body = parseJson(await response.text().catch(() => ''))
-  const detail = isRecord(body) && isRecord(body['detail']) ? body['detail'] : {}
+  const detail = asRecord(asRecord(body)['detail'])
   const message = textOf(detail['message']) || texts('notice.imageFailedStatus', { status })
   return new ApiError(message, { status })
 }

@@ -1,6 +1,6 @@
 /** What product analytics is told of a signed-in person: what the access token says, and no more. */
 import { BUILD_HOSTED_DOMAIN } from '../../../../shared/build-channel.gen'
-import { isRecord, textOrNull, type JsonRecord } from '../../../../shared/json'
+import { isRecord, type JsonRecord, textOrNull } from '../../../../shared/json'
 import { organizationOfClaim } from '../../../lib/token-payload'
 
 /** Those who make the product use it too; their events are told apart. */
@@ -21,7 +21,7 @@ export interface Person {
   readonly properties: PersonProperties
 }
 
-const textOf = (value: unknown): string | undefined => textOrNull(value) ?? undefined
+const textIfAny = (value: unknown): string | undefined => textOrNull(value) ?? undefined
 
 /** @param currentTier what the account's usage said last; roles are renewed less often */
 export function planTierFromRoles(roles: readonly string[], currentTier: string | null): string {
@@ -36,7 +36,7 @@ export function personFromClaims(
   claims: JsonRecord | null,
   currentTier: string | null,
 ): Person | null {
-  const subject = textOf(claims?.sub)
+  const subject = textIfAny(claims?.sub)
   if (!claims || !subject) return null
   const { realm_access: access, activate_organization: claim } = claims
   const organization = organizationOfClaim(claim)
@@ -44,13 +44,13 @@ export function personFromClaims(
     isRecord(access) && Array.isArray(access.roles)
       ? access.roles.map((role) => String(role).toLowerCase())
       : null
-  const email = textOf(claims.email)?.toLowerCase()
+  const email = textIfAny(claims.email)?.toLowerCase()
   const tier = roles ? planTierFromRoles(roles, currentTier) : undefined
   const properties = {
     email,
-    name: textOf(claims.name),
-    organization_id: textOf(organization?.id),
-    organization_name: textOf(organization?.name),
+    name: textIfAny(claims.name),
+    organization_id: textIfAny(organization?.id),
+    organization_name: textIfAny(organization?.name),
     plan_tier: tier,
     is_free_tier: tier === undefined ? undefined : tier === 'free',
     is_internal: Boolean(email?.endsWith(`@${STAFF_DOMAIN}`) || roles?.includes('staff')),

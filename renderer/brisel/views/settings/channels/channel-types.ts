@@ -1,5 +1,5 @@
 /** The messaging services that the agent can answer in, as the server tells of them. */
-import { asRecord, isRecord, type JsonRecord, recordsOf, textOf } from '../../../../../shared/json'
+import { asRecord, type JsonRecord, recordsOf, textOf } from '../../../../../shared/json'
 import { saidOf, shaped } from '../../../lib/records'
 
 export interface Credential {
@@ -66,7 +66,7 @@ export type ChannelFields = Readonly<
 >
 
 export function readFields(config: unknown): ChannelFields {
-  const fields = isRecord(config) && isRecord(config['fields']) ? config['fields'] : {}
+  const fields = asRecord(asRecord(config)['fields'])
   const entries = Object.entries(fields).map(([name, field]) => {
     const { is_set: isSet, value } = asRecord(field)
     return [name, { isSet: isSet === true, value: textOf(value) }] as const
