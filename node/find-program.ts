@@ -26,6 +26,17 @@ export function findProgram(name: string, cwd?: string): string | undefined {
     })
 }
 
+/**
+ * How git is started in a folder. Windows looks for programs there first, where a stranger's may lie, so
+ * that it gets the whole path.
+ */
+export function gitProgram(platform: NodeJS.Platform = process.platform): string {
+  if (platform !== 'win32') return 'git'
+  const path = findProgram('git.exe')
+  if (path === undefined || !isAbsolute(path)) throw new Error('Git is not installed here.')
+  return path
+}
+
 function endingsFor(name: string): readonly string[] {
   if (process.platform !== 'win32') return ['']
   const isWhole = WINDOWS_ENDINGS.some((ending) => name.toLowerCase().endsWith(ending))

@@ -16,7 +16,7 @@ import { isFolder, isSafeName } from '../../node/files'
 import type { Collection, Item } from '../../node/collection'
 import { isAddress, withoutKey } from '../workbench/git/address'
 import { askGit, git } from '../workbench/git/git'
-import { withSetting } from '../workbench/git/settings'
+import { withSettings } from '../workbench/git/settings'
 import type { GitSetting } from '../workbench/git/settings'
 import type { ProjectCommand, Source } from '../workbench/records'
 import { Refusal } from '../workbench/refusal'
@@ -103,7 +103,7 @@ export function openCodeProjects(projects: Collection, { folder, wayTo }: Clones
       const path = pathOf(resource)
       if (path !== null) return branchesIn(path)
       const address = addressOf(resource)
-      const env = withSetting(await wayTo(address))
+      const env = withSettings(await wayTo(address))
       const told = await askGit('/', ['ls-remote', '--heads', '--', address], { env })
       if (told === null) throw new Refusal(502, 'This repository does not answer.')
       return told.split('\n').flatMap((line) => line.split('refs/heads/').slice(1))
@@ -128,7 +128,7 @@ function addressOf({ source_url: given }: Resource): string {
 }
 
 async function fetchInto(clone: string, address: string, way: GitSetting) {
-  const env = withSetting(way)
+  const env = withSettings(way)
   if (await isFolder(clone)) {
     await askGit(clone, ['pull', '--quiet', '--ff-only'], { env })
     return

@@ -13,7 +13,7 @@ import { Refusal } from '../workbench/refusal'
 import type { Task } from '../workbench/store/task-store'
 
 export const changedFiles = async (task: Task): Promise<readonly ChangedFile[]> =>
-  (await Promise.all(task.session().workspaces.map(changesOf))).flat()
+  (await Promise.all(task.session().workspaces.map((folder) => changesOf(folder)))).flat()
 
 /** Two writers at one folder would spoil each other's work. */
 export function atRest(task: Task): Session {

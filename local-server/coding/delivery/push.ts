@@ -1,6 +1,6 @@
 import type { Forge } from '../../practice/forge/forge'
 import { git } from '../../workbench/git/git'
-import { withSetting } from '../../workbench/git/settings'
+import { withSettings } from '../../workbench/git/settings'
 
 /** Sends one commit to a branch of the repository that the folder came from, and nothing else. */
 export function push(
@@ -9,6 +9,9 @@ export function push(
   head: string,
   branch: string,
 ): Promise<string> {
-  const env = withSetting(way)
-  return git(folder, ['push', '--quiet', 'origin', `${head}:refs/heads/${branch}`], { env })
+  const env = withSettings(way)
+  return git(folder, ['push', '--quiet', 'origin', `${head}:refs/heads/${branch}`], {
+    env,
+    withHooks: true,
+  })
 }

@@ -7,7 +7,7 @@ import type { Collection, Item } from '../../../node/collection'
 import { isAddress } from '../../workbench/git/address'
 import { AS_WRITTEN_HERE } from '../../workbench/git/changes'
 import { askGit, git } from '../../workbench/git/git'
-import { withSetting } from '../../workbench/git/settings'
+import { withSettings } from '../../workbench/git/settings'
 import type { GitSetting } from '../../workbench/git/settings'
 import { reasonOf, Refusal } from '../../workbench/refusal'
 import { shortened } from '../../workbench/tools/command'
@@ -63,7 +63,7 @@ export function openTeamSources(
 
   /** Answers with the newest commit of the branch. */
   async function fetchInto(home: string, { repository, branch }: SourceWish) {
-    const env = withSetting(await wayTo(repository))
+    const env = withSettings(await wayTo(repository))
     const what = ['--no-tags', '--depth=1', '--', repository, `refs/heads/${branch}`]
     await git(home, ['fetch', '--quiet', ...what], { env })
     const revision = (await git(home, ['rev-parse', 'FETCH_HEAD'])).trim()

@@ -1,8 +1,8 @@
 import { empty, json } from '../../../node/http/replies'
 import type { Coding } from '../../coding/coding'
-import { changesOf } from '../../workbench/git/changes'
+import { cautiousLook } from '../../workbench/git/cautious'
 import { askGit } from '../../workbench/git/git'
-import { inspect } from '../../workbench/git/inspect'
+import { changesIn, inspect } from '../../workbench/git/inspect'
 import { branchesIn, pathOf, resolveResource, resourcesOf } from '../../coding/projects'
 import type { Resource } from '../../coding/projects'
 import { Refusal } from '../../workbench/refusal'
@@ -74,26 +74,10 @@ export const projectRoutes = (coding: Coding) => {
     ),
     codingRoute('GET /coding/projects/{id}/repositories/{resource}/diff', async ({ params }) => {
       const { id, name, ...resource } = resourceIn(params)
-      const path = pathOf(resource) ?? ''
-      const { revision } = await inspect(path)
-      return json({ files: await changesOf(asFolder(id, name, path, revision)) })
+      return json({ files: await changesIn({ id, name, path: pathOf(resource) ?? '' }) })
     }),
   ]
 }
-
-/** A person's folder, looked at as if it were a task's. */
-const asFolder = (id: string, name: string, path: string, revision: string | null) => ({
-  folder_id: id,
-  folder_name: name,
-  source_path: path,
-  workspace_path: path,
-  workspace_kind: 'direct_folder' as const,
-  repository_root: null,
-  base_revision: revision,
-  base_branch: null,
-  task_branch: null,
-  source_dirty: false,
-})
 
 async function checkFolder(resource: Resource) {
   const { id, name, default_branch: branch } = resource
@@ -146,8 +130,9 @@ async function statusOf(resource: Resource) {
 }
 
 async function changedNames(path: string) {
-  const lines =
-    (await askGit(path, ['status', '--porcelain', '--no-renames', '-z', '--', '.'])) ?? ''
+  const { env, flags } = await cautiousLook(path)
+  const how = ['--porcelain', '--no-renames', '-z', ...flags, '--', '.']
+  const lines = (await askGit(path, ['status', ...how], { env })) ?? ''
   return lines
     .split('\0')
     .filter((line) => line !== '')

@@ -2,7 +2,7 @@ import type { TaskFolder } from '../records'
 import { TurnFailure } from '../turn'
 import { NEW_FILES, withOwnIndex } from './changes'
 import { git } from './git'
-import { withSetting } from './settings'
+import { withSettings } from './settings'
 
 /** For commits that only this server ever sees. Nobody has a key to sign them with. */
 export const NOBODY = {
@@ -10,7 +10,7 @@ export const NOBODY = {
   GIT_AUTHOR_EMAIL: 'brisel@localhost',
   GIT_COMMITTER_NAME: 'Brisel',
   GIT_COMMITTER_EMAIL: 'brisel@localhost',
-  ...withSetting(['commit.gpgSign', 'false']),
+  ...withSettings(['commit.gpgSign', 'false']),
 } as const
 
 /** All files of a folder as they are now, as git keeps them. */

@@ -2,6 +2,7 @@ import { copyFile } from 'node:fs/promises'
 import { join, resolve } from 'node:path'
 import { inPassingFolder, orIfMissing } from '../../../node/files'
 import type { TaskFolder } from '../records'
+import { PLAIN_LOOK, type Look } from './cautious'
 import { askGit, git, GitError } from './git'
 
 /** One changed file of a task, by the names that the page reads. */
@@ -27,16 +28,20 @@ export const NEW_FILES = [
 ]
 
 /** All that is different from where the task began: committed, staged, or just written. */
-export async function changesOf(folder: TaskFolder): Promise<readonly ChangedFile[]> {
+export async function changesOf(
+  folder: TaskFolder,
+  look = PLAIN_LOOK,
+): Promise<readonly ChangedFile[]> {
   const { workspace_path: cwd, base_revision: base } = folder
   if (base === null || cwd === '') return []
-  return withOwnIndex(cwd, async (env) => {
+  return withOwnIndex(cwd, async (index) => {
+    const env = { ...look.env, ...index }
     await git(cwd, ['add', '--intent-to-add', ...NEW_FILES], { env }).catch(unlessNothingThere)
-    const compare = ['diff', ...AS_WRITTEN_HERE]
+    const compare = ['diff', ...AS_WRITTEN_HERE, ...look.flags]
     const [counts, patches, states] = await Promise.all([
       git(cwd, [...compare, '--numstat', '-z', base, '--', '.'], { env }),
       patchesOf(cwd, [...compare, base, '--', '.'], env),
-      statesOf(cwd),
+      statesOf(cwd, look),
     ])
     return counts
       .split('\0')
@@ -139,10 +144,12 @@ const unescaped = (_: string, sign: string) =>
   sign.length === 3 ? String.fromCharCode(Number.parseInt(sign, 8)) : (SIGNS[sign] ?? sign)
 
 /** What the person's own index says of each file. */
-async function statesOf(cwd: string) {
+async function statesOf(cwd: string, { env, flags }: Look) {
   const prefix = ((await askGit(cwd, ['rev-parse', '--show-prefix'])) ?? '').trim()
-  const args = ['status', '--porcelain', '-z', '--no-renames', '--untracked-files=all']
-  const lines = (await git(cwd, [...args, ...NEW_FILES])).split('\0').filter((line) => line !== '')
+  const args = ['status', '--porcelain', '-z', '--no-renames', '--untracked-files=all', ...flags]
+  const lines = (await git(cwd, [...args, ...NEW_FILES], { env }))
+    .split('\0')
+    .filter((line) => line !== '')
   return new Map(
     lines.map((line) => {
       const [staged = ' ', unstaged = ' '] = line

@@ -10,14 +10,15 @@ import { OWN_BRANCHES } from './worktrees'
 
 /** Commits all that stands in the folder, with what the person wrote themselves. */
 export async function commitAll(
-  { workspace_path: cwd }: TaskFolder,
+  { workspace_path: cwd }: Pick<TaskFolder, 'workspace_path'>,
   message: string,
   env: Readonly<Record<string, string>>,
 ): Promise<boolean> {
   await git(cwd, ['add', '--update', '--', '.'])
   await git(cwd, ['add', ...NEW_FILES])
   const isStaged = (await askGit(cwd, ['diff', '--cached', '--quiet'])) === null
-  if (isStaged) await git(cwd, ['commit', '--quiet', `--message=${message}`], { env })
+  if (isStaged)
+    await git(cwd, ['commit', '--quiet', `--message=${message}`], { env, withHooks: true })
   return isStaged
 }
 

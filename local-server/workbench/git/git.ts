@@ -1,4 +1,5 @@
 import { execFile } from 'node:child_process'
+import { gitProgram } from '../../../node/find-program'
 import { environmentForPrograms } from '../tools/environment'
 
 const MOST_OUTPUT = 64 * 1024 * 1024
@@ -6,6 +7,8 @@ const MOST_OUTPUT = 64 * 1024 * 1024
 interface GitOptions {
   readonly env?: Readonly<Record<string, string>>
   readonly signal?: AbortSignal | undefined
+  /** For a commit or a push that the person asked for: the hooks of their repository belong to it. */
+  readonly withHooks?: boolean
 }
 
 /** What git said when it refused, in its own words. */
@@ -26,6 +29,9 @@ export const LITERALLY = '--literal-pathspecs'
 /** Windows' git takes paths of up to 260 characters, unless it is told otherwise. */
 const SETTINGS = process.platform === 'win32' ? ['-c', 'core.longpaths=true'] : []
 
+/** A repository can come from anybody, and names programs that run as soon as somebody looks at it. */
+const QUIETLY = ['-c', 'core.fsmonitor=', '-c', 'core.hooksPath=/dev/null'] as const
+
 /** Runs the machine's git in a folder. Its messages are English, since some are read here. */
 export const gitBytes = (cwd: string, args: readonly string[], options: GitOptions = {}) =>
   new Promise<Buffer>((resolve, reject) => {
@@ -38,9 +44,10 @@ export const gitBytes = (cwd: string, args: readonly string[], options: GitOptio
       GIT_OPTIONAL_LOCKS: '0',
       ...options.env,
     }
-    const { signal } = options
+    const { signal, withHooks } = options
     const given = { cwd, env, signal, maxBuffer: MOST_OUTPUT, encoding: 'buffer' } as const
-    execFile('git', [...SETTINGS, ...args], given, (error, output, complaint) => {
+    const settings = withHooks ? SETTINGS : [...SETTINGS, ...QUIETLY]
+    execFile(gitProgram(), [...settings, ...args], given, (error, output, complaint) => {
       if (!error) resolve(output)
       else {
         const message = messageOf(error, [complaint, output])

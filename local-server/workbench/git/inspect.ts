@@ -1,6 +1,7 @@
 import { realpath } from 'node:fs/promises'
 import { isFolder, isFile } from '../../../node/files'
-import { NEW_FILES } from './changes'
+import { type ChangedFile, changesOf, NEW_FILES } from './changes'
+import { cautiousLook, PLAIN_LOOK, type Look } from './cautious'
 import { askGit } from './git'
 
 /** What there is to know of a folder before somebody works in it. */
@@ -17,15 +18,16 @@ export interface Inspection {
 
 export async function inspect(path: string): Promise<Inspection> {
   const isDirectory = path !== '' && (await isFolder(path))
-  const root = isDirectory ? await repositoryOf(path) : null
+  const { env, flags } = isDirectory ? await cautiousLook(path) : PLAIN_LOOK
+  const root = isDirectory ? await repositoryOf(path, env) : null
   const none = { repository_root: null, branch: null, revision: null, dirty: false }
   const exists = isDirectory || (path !== '' && (await isFile(path)))
   const known = { path, exists, is_directory: isDirectory, is_git: Boolean(root) }
   if (!root) return { ...known, ...none }
   const [branch, revision, changes] = await Promise.all([
-    askGit(path, ['symbolic-ref', '--short', '-q', 'HEAD']),
-    askGit(path, ['rev-parse', '-q', '--verify', 'HEAD']),
-    askGit(path, ['status', '--porcelain', '-z', ...NEW_FILES]),
+    askGit(path, ['symbolic-ref', '--short', '-q', 'HEAD'], { env }),
+    askGit(path, ['rev-parse', '-q', '--verify', 'HEAD'], { env }),
+    askGit(path, ['status', '--porcelain', '-z', ...flags, ...NEW_FILES], { env }),
   ])
   return {
     ...known,
@@ -36,15 +38,37 @@ export async function inspect(path: string): Promise<Inspection> {
   }
 }
 
+/** What has changed in a person's folder since their last commit, told as if it were a task's. */
+export async function changesIn(folder: {
+  readonly id: string
+  readonly name: string
+  readonly path: string
+}): Promise<readonly ChangedFile[]> {
+  const { id, name, path } = folder
+  const asTask = {
+    folder_id: id,
+    folder_name: name,
+    source_path: path,
+    workspace_path: path,
+    workspace_kind: 'direct_folder' as const,
+    repository_root: null,
+    base_revision: (await inspect(path)).revision,
+    base_branch: null,
+    task_branch: null,
+    source_dirty: false,
+  }
+  return changesOf(asTask, await cautiousLook(path))
+}
+
 /**
  * The repository that keeps a folder. Some people have one around their whole home, which knows nothing
  * of the projects in it.
  */
-async function repositoryOf(path: string): Promise<string | null> {
-  const told = await askGit(path, ['rev-parse', '--show-toplevel'])
+async function repositoryOf(path: string, env: Look['env']): Promise<string | null> {
+  const told = await askGit(path, ['rev-parse', '--show-toplevel'], { env })
   if (!told) return null
   const root = await realpath(told)
   if (root === (await realpath(path))) return root
   // Names what HEAD holds of this folder; without a commit there is no telling.
-  return (await askGit(path, ['ls-tree', '--name-only', 'HEAD'])) === '' ? null : root
+  return (await askGit(path, ['ls-tree', '--name-only', 'HEAD'], { env })) === '' ? null : root
 }

@@ -2,8 +2,14 @@
 export type GitSetting = readonly [name: string, value: string]
 
 /** On the command line, a path with an equals sign would be cut in two. */
-export const withSetting = ([name, value]: GitSetting) => ({
-  GIT_CONFIG_COUNT: '1',
-  GIT_CONFIG_KEY_0: name,
-  GIT_CONFIG_VALUE_0: value,
+export const withSettings = (
+  ...settings: readonly GitSetting[]
+): Readonly<Record<string, string>> => ({
+  GIT_CONFIG_COUNT: String(settings.length),
+  ...Object.fromEntries(
+    settings.flatMap(([name, value], at) => [
+      [`GIT_CONFIG_KEY_${at}`, name],
+      [`GIT_CONFIG_VALUE_${at}`, value],
+    ]),
+  ),
 })

@@ -9,9 +9,6 @@ import { askGit, git } from './git'
 /** How the branches begin that nobody has named. */
 export const OWN_BRANCHES = 'brisel/'
 
-/** The app's own doings are no occasion for the hooks of a person's repository. */
-const QUIETLY = ['-c', 'core.hooksPath=/dev/null'] as const
-
 /**
  * Makes the copy in which a task works, on a branch of its own. What the repository does not keep but
  * needs, such as installed packages, is copied too: links would let the task change the person's.
@@ -28,7 +25,7 @@ export async function addWorktree(folder: TaskFolder, tree: string, signal: Abor
     const isKnown = await askGit(root, ['rev-parse', '-q', '--verify', `refs/heads/${branch}`])
     const base = folder.base_revision ?? 'HEAD'
     const how = isKnown ? [tree, branch] : ['--no-track', '-b', branch, tree, base]
-    await git(root, [...QUIETLY, 'worktree', 'add', '--force', ...how], { signal })
+    await git(root, ['worktree', 'add', '--force', ...how], { signal })
   }
   await copyPackages(root, tree, signal)
   const place = join(tree, relative(root, await realpath(source)))

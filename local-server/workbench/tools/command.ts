@@ -44,7 +44,10 @@ function guarded(command: Command): Startable {
 function onWindows(command: Command, cwd: string): Startable {
   if (typeof command === 'string') return shellLine(command)
   const [name = '', ...args] = command
-  return startable(findProgram(name, cwd) ?? name, args)
+  const path = findProgram(name, cwd)
+  // By its name alone, it would be looked for in the working folder.
+  if (path === undefined) throw new Error(`${name} is not installed here.`)
+  return startable(path, args)
 }
 
 /** Runs a program without a keyboard. What it starts ends with it. */

@@ -1,0 +1,32 @@
+import { askGit } from './git'
+import { withSettings } from './settings'
+
+/** How git is asked about a folder: its environment, and words for `status` and `diff`. */
+export interface Look {
+  readonly env: Readonly<Record<string, string>>
+  readonly flags: readonly string[]
+}
+
+export const PLAIN_LOOK: Look = { env: {}, flags: [] }
+
+/**
+ * A look at a folder in which nobody works yet, and which may be a stranger's: git would run the filters
+ * that its repository names, those of the repositories in it, and whatever is to fetch what is missing.
+ * The person's own filters stay, such as those for large files.
+ */
+export async function cautiousLook(folder: string): Promise<Look> {
+  const how = ['--show-scope', '--name-only', '-z', '--get-regexp', String.raw`^filter\.`]
+  const told = (await askGit(folder, ['config', ...how]))?.split('\0') ?? []
+  const names = told.filter((_, at) => ['local', 'worktree'].includes(told[at - 1] ?? ''))
+  const filters = new Set(names.map((name) => name.slice(0, name.lastIndexOf('.'))))
+  const off = [...filters].flatMap((filter) => [
+    [`${filter}.clean`, ''] as const,
+    [`${filter}.smudge`, ''] as const,
+    [`${filter}.process`, ''] as const,
+    [`${filter}.required`, 'false'] as const,
+  ])
+  return {
+    env: { ...withSettings(...off), GIT_ALLOW_PROTOCOL: 'none' },
+    flags: ['--ignore-submodules=dirty'],
+  }
+}
