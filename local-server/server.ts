@@ -104,7 +104,7 @@ export async function createLocalServer(
     ...liveAppRoutes(stores, openCollection(join(root, 'server'), 'live-app-shares')),
     ...quickEditRoutes(stores, turns),
     ...exportRoutes(stores, previews),
-    ...documentRoutes(documents),
+    ...documentRoutes(documents, stores.artifacts),
     ...pinRoutes(stores),
     ...searchRoutes(stores),
     ...memoryRoutes(stores),

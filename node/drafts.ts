@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto'
-import { mkdir, open, readdir, rename, rm, stat, writeFile } from 'node:fs/promises'
+import { cp, mkdir, open, readdir, rename, rm, stat, writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { retryOnTransientLock, type RetryOptions } from './fs-retry'
 
@@ -52,6 +52,18 @@ export async function makeFolder(folder: string) {
 /** Only after this does a power cut leave what a folder lists, or what was added to a file. */
 export const flushFolder = (folder: string) => flush(folder, 'r')
 export const flushFile = (path: string) => flush(path, 'r+')
+
+/** Copies a folder so that a power cut can't take it any more: whoever has it may remove the other. */
+export async function copyWhole(from: string, to: string) {
+  await cp(from, to, { recursive: true, verbatimSymlinks: true })
+  for (const entry of await readdir(to, { recursive: true, withFileTypes: true })) {
+    const path = join(entry.parentPath, entry.name)
+    if (entry.isFile()) await flushFile(path)
+    else if (entry.isDirectory()) await flushFolder(path)
+  }
+  await flushFolder(to)
+  await flushFolder(dirname(to))
+}
 
 /** It was written already. Windows can't flush a folder, some network drives nothing at all. */
 async function flush(path: string, flags: string) {

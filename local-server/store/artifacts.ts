@@ -1,8 +1,9 @@
 import { randomBytes, randomUUID } from 'node:crypto'
-import { cp, readFile, rm, stat } from 'node:fs/promises'
+import { readFile, rm, stat } from 'node:fs/promises'
 import { extname, join } from 'node:path'
 import type { JsonRecord } from '../../shared/json'
 import { plainName } from '../../shared/plain-name'
+import { copyWhole } from '../../node/drafts'
 import { freeName, inside, namesIn, orIfMissing, plainFileName, writeWhole } from '../../node/files'
 import { oneAtATime } from '../../shared/turns'
 import { sharedFields } from './shared-pages'
@@ -27,6 +28,8 @@ export interface Artifact extends Item {
   readonly createdAt: string
   /** Of all its files, the newest first. */
   readonly revisions: readonly Revision[]
+  /** While it moves: the folder that goes if nobody comes to the end of it. */
+  readonly leftover?: string
 }
 
 export const isLiveApp = ({ type }: Artifact): boolean => type.startsWith('fullstack-')
@@ -57,6 +60,7 @@ export interface ArtifactChange {
 export interface Artifacts {
   /** As the page lists them, the newest first. */
   list(projectId?: string): Promise<readonly JsonRecord[]>
+  all(): readonly Artifact[]
   record(artifact: Artifact): Promise<JsonRecord>
   find(idOrSlug: string): Artifact | undefined
   findByPath(path: string): Artifact | undefined
@@ -66,8 +70,12 @@ export interface Artifacts {
   /** Versions of one file, the newest first. What was changed outside the app is one, too. */
   revisions(artifact: Artifact, path?: string): Promise<readonly Revision[]>
   readRevision(artifact: Artifact, revision: Revision): Promise<Buffer>
+  /** Where a version lies. */
+  fileOfRevision(artifact: Artifact, revision: Revision): string
   /** Answers false, and changes nothing, when the newest version is not the expected one. */
   save(artifact: Artifact, change: ArtifactChange, expected: string | null): Promise<boolean>
+  /** Lets somebody write in its folder, which stays where it is meanwhile. False when it is gone. */
+  writeIn(artifact: Artifact, write: (folder: string) => Promise<void>): Promise<boolean>
   moveTo(project: Project, artifact: Artifact): Promise<void>
   remove(artifact: Artifact): Promise<void>
   /** Drops what is known of a project's artifacts. Their files are the project's to delete. */
@@ -82,8 +90,9 @@ export function openArtifacts(
   const collection = openCollection<Artifact>(root, 'artifacts')
   const inTurn = oneAtATime()
   const versionsOf = ({ id }: Artifact) => join(root, 'revisions', id)
-  const readRevision = (artifact: Artifact, { id }: Revision) =>
-    readFile(join(versionsOf(artifact), id))
+  const fileOfRevision = (artifact: Artifact, { id }: Revision) => join(versionsOf(artifact), id)
+  const readRevision = (artifact: Artifact, revision: Revision) =>
+    readFile(fileOfRevision(artifact, revision))
   const revisionsOf = ({ id }: Artifact, path: string) =>
     (collection.get(id)?.revisions ?? []).filter((revision) => revision.path === path)
   const homeIn = ({ path }: Project) => join(path, 'artifacts')
@@ -92,6 +101,10 @@ export function openArtifacts(
       ...collection.all().map((item) => item.slug),
       ...(await namesIn(homeIn(project))),
     ])
+
+  /** Hands on the artifact as it is when its turn has come: it may have moved since, or be gone. */
+  const inTurnOf = <T>({ id }: Artifact, work: (now: Artifact | undefined) => Promise<T>) =>
+    inTurn(() => work(collection.get(id)))
 
   async function addRevision({ id }: Artifact, change: ArtifactChange): Promise<void> {
     const artifact = collection.get(id)
@@ -125,6 +138,24 @@ export function openArtifacts(
     if (!file) throw new Error(`An artifact cannot hold the file ${change.path}`)
     await writeWhole(file, change.content)
     await addRevision(artifact, change)
+  }
+
+  /** Half a copy, or what was copied. Never fails: the next start tries again. */
+  async function removeLeftover(id: string): Promise<void> {
+    const artifact = collection.get(id)
+    if (artifact?.leftover === undefined) return
+    const { leftover, ...whole } = artifact
+    try {
+      // Another artifact may have got the name since.
+      const isInUse = collection.all().some(({ folder }) => folder === leftover)
+      if (!isInUse) await rm(leftover, { recursive: true, force: true })
+      await collection.put(whole)
+    } catch (error) {
+      console.error(`What a move left behind in ${leftover} could not be removed:`, error)
+    }
+  }
+  for (const { id, leftover } of collection.all()) {
+    if (leftover !== undefined) void inTurn(() => removeLeftover(id))
   }
 
   async function record(artifact: Artifact): Promise<JsonRecord> {
@@ -176,6 +207,7 @@ export function openArtifacts(
         .filter(({ mtime }) => Number(mtime) > 0)
         .sort((a, b) => Number(b.mtime) - Number(a.mtime))
     },
+    all: () => collection.all(),
     record,
     find: (key) =>
       collection.get(key.replaceAll('-', '').toLowerCase()) ??
@@ -218,35 +250,51 @@ export function openArtifacts(
         )
         return artifact
       }),
-    revisions: (artifact, path = artifact.file) =>
-      inTurn(async () => {
+    revisions: (given, path = given.file) =>
+      inTurnOf(given, async (artifact) => {
+        if (!artifact) return []
         await noticeOutsideChange(artifact, path)
         return revisionsOf(artifact, path)
       }),
     readRevision,
-    save: (artifact, change, expected) =>
-      inTurn(async () => {
+    fileOfRevision,
+    save: (given, change, expected) =>
+      inTurnOf(given, async (artifact) => {
+        if (!artifact) return false
         await noticeOutsideChange(artifact, change.path)
         const newest = revisionsOf(artifact, change.path)[0]?.id
         if (expected !== null && expected !== newest) return false
         await write(artifact, change)
         return true
       }),
-    moveTo: (project, artifact) =>
-      inTurn(async () => {
-        if (artifact.projectId === project.id) return
+    writeIn: (given, write) =>
+      inTurnOf(given, async (artifact) => {
+        if (!artifact) return false
+        await write(artifact.folder)
+        return true
+      }),
+    moveTo: (project, given) =>
+      inTurnOf(given, async (artifact) => {
+        if (!artifact || artifact.projectId === project.id) return
         const slug = freeName(artifact.slug, await namesIn(homeIn(project)))
         const folder = join(homeIn(project), slug)
-        // Another project can lie on another disk, where nothing can be renamed to.
-        await orIfMissing(cp(artifact.folder, folder, { recursive: true }), undefined)
-        await collection.put({ ...artifact, slug, folder, projectId: project.id })
-        await rm(artifact.folder, { recursive: true, force: true })
+        await collection.put({ ...artifact, leftover: folder })
+        try {
+          // Another project can lie on another disk, where nothing can be renamed to.
+          await orIfMissing(copyWhole(artifact.folder, folder), undefined)
+          const leftover = artifact.folder
+          await collection.put({ ...artifact, slug, folder, projectId: project.id, leftover })
+        } finally {
+          await removeLeftover(artifact.id)
+        }
       }),
-    async remove(artifact) {
-      await collection.remove(({ id }) => id === artifact.id)
-      await rm(artifact.folder, { recursive: true, force: true })
-      await rm(versionsOf(artifact), { recursive: true, force: true })
-    },
+    remove: (given) =>
+      inTurnOf(given, async (artifact) => {
+        if (!artifact) return
+        await collection.remove(({ id }) => id === artifact.id)
+        await rm(artifact.folder, { recursive: true, force: true })
+        await rm(versionsOf(artifact), { recursive: true, force: true })
+      }),
     async forget(project) {
       const gone = collection.all().filter(({ projectId }) => projectId === project.id)
       await collection.remove((item) => gone.includes(item))

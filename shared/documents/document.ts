@@ -11,6 +11,11 @@ export interface DocRecord {
   /** Grows with every saved change. */
   readonly rev: number
   readonly updated_at?: string
+  /**
+   * It was damaged: this is what it was at that time, until a person goes on with it. Empty where none of
+   * its versions could be read.
+   */
+  readonly recovered_from?: string
 }
 
 export interface DocTab {

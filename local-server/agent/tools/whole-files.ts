@@ -13,17 +13,18 @@ export interface WholeFiles {
 }
 
 export function openWholeFiles({ artifacts }: Stores): WholeFiles {
-  const beganAt = new Date().toISOString()
+  const atBeginning = artifacts.all()
   const seen = new Map<string, string>()
+  const newestAtBeginning = ({ id, file }: Artifact) =>
+    atBeginning.find((one) => one.id === id)?.revisions.find(({ path }) => path === file)?.id
   return {
     noteOwn: ({ id, revisionId }) => void seen.set(asText(id), asText(revisionId)),
     async ontoNewest(artifact, written) {
       if (!written.ok) return written
       const revisions = await artifacts.revisions(artifact)
       const [newest] = revisions
-      const before = revisions.find(
-        ({ id, createdAt }) => id === seen.get(artifact.id) || createdAt <= beganAt,
-      )
+      const known = seen.get(artifact.id) ?? newestAtBeginning(artifact)
+      const before = revisions.find(({ id }) => id === known)
       if (!newest || !before || newest === before) return written
       const merged = await mergeLines({
         theirs: await artifacts.readRevision(artifact, newest),

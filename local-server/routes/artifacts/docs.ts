@@ -14,7 +14,7 @@ import { wordOf } from '../../docs/export/word'
 import { findPrinter, printed } from '../../export/print-page'
 import { readOperations } from '../../docs/read-operations'
 import { openTrouble } from '../../docs/trouble'
-import type { Artifact } from '../../store/artifacts'
+import type { Artifact, Artifacts } from '../../store/artifacts'
 
 const WORD = 'application/vnd.openxmlformats-officedocument.wordprocessingml.document'
 
@@ -53,7 +53,7 @@ const REASONS = {
   gone: notFound('This doc'),
 } as const
 
-export const documentRoutes = (documents: Documents) => {
+export const documentRoutes = (documents: Documents, artifacts: Artifacts) => {
   const trouble = openTrouble()
   const on =
     (answer: (artifact: Artifact, call: Call) => Reply | Promise<Reply>) =>
@@ -132,7 +132,10 @@ export const documentRoutes = (documents: Documents) => {
       'GET /docs/{project}/{id}/export',
       on((artifact, { query }) => exported(documents, artifact, query)),
     ),
-    route('POST /docs/{project}/{id}/images', on(keepImage)),
+    route(
+      'POST /docs/{project}/{id}/images',
+      on((artifact, call) => keepImage(artifacts, artifact, call)),
+    ),
   ]
 }
 
@@ -154,12 +157,14 @@ async function exported(
 }
 
 /** Pictures lie beside the document, and are named as its page would name them. */
-async function keepImage(artifact: Artifact, call: Call): Promise<Reply> {
+async function keepImage(artifacts: Artifacts, artifact: Artifact, call: Call): Promise<Reply> {
   const ending = IMAGES[call.headers['content-type'] ?? '']
   if (!ending) return refuse(415, 'type', 'A doc takes PNG, JPEG, GIF and WebP pictures.')
   const bytes = await call.bytes()
   if (bytes.length > LARGEST_IMAGE) return refuse(413, 'too_big', 'That image is too large.')
   const name = `image-${randomUUID()}.${ending}`
-  await writeWhole(join(artifact.folder, name), bytes)
-  return json({ src: name })
+  const isKept = await artifacts.writeIn(artifact, (folder) =>
+    writeWhole(join(folder, name), bytes),
+  )
+  return isKept ? json({ src: name }) : REASONS.gone
 }

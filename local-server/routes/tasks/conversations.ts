@@ -82,12 +82,17 @@ export const conversationRoutes = (stores: Stores, turns: Turns) => {
       const body = await call.json()
       const project = projects.find(asText(body.project))
       if (!project) return notFound('This project')
-      const moved = await conversations.update(id, { projectId: project.id })
-      if (!moved) return notFound('This task')
-      if (body.moveObjects !== false) {
+      if (!conversations.get(id)) return notFound('This task')
+      const takeAlong = async () => {
+        if (body.moveObjects === false) return
         for (const artifact of artifacts.madeIn(id)) await artifacts.moveTo(project, artifact)
       }
-      return json(record(moved))
+      // Where this is cut off, the task is still where people can move it again.
+      await takeAlong()
+      const moved = await conversations.update(id, { projectId: project.id })
+      // What a running turn made meanwhile.
+      await takeAlong()
+      return moved ? json(record(moved)) : notFound('This task')
     }),
   ]
 }

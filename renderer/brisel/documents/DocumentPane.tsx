@@ -12,7 +12,7 @@ import { DocAskBar } from './pane/DocAskBar'
 import { docExportFormats, ExportMenu } from './pane/ExportMenu'
 import { OpenOutside } from './pane/OpenOutside'
 import { PaneBody } from './pane/PaneBody'
-import { PaneNotice, WriteErrorLine } from './pane/PaneNotices'
+import { PaneNotice, RecoveredLine, WriteErrorLine } from './pane/PaneNotices'
 import { useUndoKeys } from './pane/undo-keys'
 import { useDocPane, type DocPaneState } from './pane/use-doc-pane'
 import { useDocPublication, type DocPublication } from './pane/use-publication'
@@ -118,6 +118,7 @@ function Pane(props: DocumentPaneProps) {
           doc={store.doc}
         />
       )}
+      <RecoveredLine from={store.doc?.recovered_from} />
       {preview && <VersionBar key={preview.entry.rev} history={history} entry={preview.entry} />}
       <div className="doc-stage">
         <PaneNotice notices={notices} onUndo={() => void pane.takeBack('undo')} />

@@ -3034,6 +3034,8 @@ export interface Messages {
     'pane.openFailed': { reason: Printed }
     'pane.offline': None
     'pane.diskFull': None
+    'pane.recovered': { when: Printed }
+    'pane.unreadable': None
     'pane.dismiss': None
     'pane.undo': None
     'export.label': None

@@ -1,3 +1,4 @@
+import { useState } from 'react'
 import type { DocRecord } from '../../../../shared/documents/document'
 import { markdownOf } from '../../../../shared/documents/written/markdown'
 import { useTexts } from '../../../lib/i18n'
@@ -6,6 +7,7 @@ import { Button, Icon } from '../../../ui'
 import { useCopy } from '../../components/common/use-copy'
 import type { ApiError } from '../../api'
 import { GONE, NO_ROOM } from '../api/documents-api'
+import { versionWhenPhrase } from '../versions/labels'
 import type { DocNotices } from './notices'
 import '../document-pane.css'
 
@@ -54,6 +56,26 @@ function GoneLine({ doc }: { readonly doc: DocRecord }) {
       <span>{t('pane.gone')}</span>
       <Button variant="subtle" size="xs" onClick={() => void copy(markdownOf(doc))}>
         {t(state === 'copied' ? 'export.copied' : 'export.copyMarkdown')}
+      </Button>
+    </div>
+  )
+}
+
+/** A damaged document in an older state. It says so until it was read, also while somebody writes on. */
+export function RecoveredLine({ from }: { readonly from: string | undefined }) {
+  const t = useTexts('docs')
+  const [told, setTold] = useState(from)
+  const [now] = useState(() => new Date())
+  const [isClosed, setIsClosed] = useState(false)
+  if (told === undefined && from !== undefined) setTold(from)
+  if (told === undefined || isClosed) return null
+  const when = told && versionWhenPhrase(told, now)
+  return (
+    <div className="doc-alert" role="alert">
+      <Icon of="warning" />
+      <span>{when ? t('pane.recovered', { when }) : t('pane.unreadable')}</span>
+      <Button variant="subtle" size="xs" onClick={() => setIsClosed(true)}>
+        {t('pane.dismiss')}
       </Button>
     </div>
   )
