@@ -5,7 +5,7 @@ import { ControlRow } from './ControlRow'
 import { changeControls } from './runtime-controls'
 
 /** What the agent's commands may reach, and how fast the answers come. */
-export function AccessControls({ draft, onChange, disabled }: ControlsProps) {
+export function AccessControls({ draft, onChange }: ControlsProps) {
   const t = useTexts('code')
   const isFree = draft.permission_mode === 'full_access'
   return (
@@ -16,7 +16,6 @@ export function AccessControls({ draft, onChange, disabled }: ControlsProps) {
       >
         <Switch
           aria-label={t('runtimeControls.fast.ariaLabel')}
-          disabled={disabled}
           checked={draft.service_tier === 'priority'}
           onCheckedChange={(isFast) =>
             onChange({ ...draft, service_tier: isFast ? 'priority' : 'standard' })
@@ -29,7 +28,7 @@ export function AccessControls({ draft, onChange, disabled }: ControlsProps) {
       >
         <Switch
           aria-label={t('runtimeControls.network.title')}
-          disabled={disabled || isFree}
+          disabled={isFree}
           checked={draft.network_access}
           onCheckedChange={(isOn) => onChange(changeControls(draft, { network_access: isOn }))}
         />
@@ -40,7 +39,6 @@ export function AccessControls({ draft, onChange, disabled }: ControlsProps) {
       >
         <Switch
           aria-label={t('runtimeControls.webSearch.title')}
-          disabled={disabled}
           checked={draft.web_search}
           onCheckedChange={(isOn) => onChange(changeControls(draft, { web_search: isOn }))}
         />

@@ -17,7 +17,6 @@ import {
 export interface ControlsProps {
   readonly draft: RuntimeControls
   readonly onChange: (draft: RuntimeControls) => void
-  readonly disabled: boolean
 }
 
 interface AgentControlsProps extends ControlsProps {
@@ -26,7 +25,7 @@ interface AgentControlsProps extends ControlsProps {
 }
 
 /** Who works, how hard, how freely and in what tone. */
-export function AgentControls({ draft, onChange, disabled, modelIds }: AgentControlsProps) {
+export function AgentControls({ draft, onChange, modelIds }: AgentControlsProps) {
   const t = useTexts('code')
   const { modelEfforts } = useStore(settings)
   const { model } = draft
@@ -37,7 +36,6 @@ export function AgentControls({ draft, onChange, disabled, modelIds }: AgentCont
         <ModelPicker
           variant="field"
           ariaLabel={t('runtimeControls.modelAriaLabel')}
-          disabled={disabled}
           options={useModelOptions(modelIds, model)}
           value={model}
           onOpenChange={(isOpen) => {
@@ -53,7 +51,6 @@ export function AgentControls({ draft, onChange, disabled, modelIds }: AgentCont
           <Select
             ariaLabel={t('runtimeControls.reasoningAriaLabel')}
             placeholder={t('runtimeControls.effortPlaceholder')}
-            disabled={disabled}
             value={resolveEffort(draft.reasoning_effort, null, efforts)}
             options={effortLevelOptions(efforts).map(({ value, label, description }) => ({
               value,
@@ -67,7 +64,6 @@ export function AgentControls({ draft, onChange, disabled, modelIds }: AgentCont
       <ControlRow title={t('runtimeControls.permissions')}>
         <Select
           ariaLabel={t('runtimeControls.permissionsAriaLabel')}
-          disabled={disabled}
           value={draft.permission_mode}
           options={permissionOptions(draft.permission_mode, t)}
           onValueChange={(level) => onChange(changeControls(draft, { permission_mode: level }))}
@@ -76,7 +72,6 @@ export function AgentControls({ draft, onChange, disabled, modelIds }: AgentCont
       <ControlRow title={t('runtimeControls.personality')}>
         <Select
           ariaLabel={t('runtimeControls.personalityAriaLabel')}
-          disabled={disabled}
           value={draft.personality}
           options={PERSONALITIES.map((value) => ({
             value,

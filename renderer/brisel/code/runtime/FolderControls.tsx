@@ -9,7 +9,7 @@ import { ControlRow } from './ControlRow'
 import './runtime-controls.css'
 
 /** Where the task may work beside its own folders. */
-export function FolderControls({ draft, onChange, disabled }: ControlsProps) {
+export function FolderControls({ draft, onChange }: ControlsProps) {
   const t = useTexts('code')
   const [error, setError] = useState('')
   const { additional_dirs: folders } = draft
@@ -37,7 +37,6 @@ export function FolderControls({ draft, onChange, disabled }: ControlsProps) {
                   size="xs"
                   iconSize={12}
                   label={t('runtimeControls.folders.removeAriaLabel', { path })}
-                  disabled={disabled}
                   onClick={() => change(folders.filter((one) => one !== path))}
                 />
               </div>
@@ -51,7 +50,7 @@ export function FolderControls({ draft, onChange, disabled }: ControlsProps) {
         )
       }
     >
-      <Button size="sm" disabled={disabled} onClick={() => void add()}>
+      <Button size="sm" onClick={() => void add()}>
         {t('runtimeControls.folders.add')}
       </Button>
     </ControlRow>

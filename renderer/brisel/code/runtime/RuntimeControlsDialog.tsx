@@ -1,20 +1,11 @@
-import { useEffect, useRef, useState } from 'react'
+import { useState } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { messageOf } from '../../../lib/message-of'
 import { useStore } from '../../../lib/store'
 import { host } from '../../../platform/host'
-import {
-  Button,
-  Callout,
-  Modal,
-  ModalBody,
-  ModalFooter,
-  ModalHeader,
-  Spinner,
-  Tooltip,
-} from '../../../ui'
 import { codingApi } from '../../api/coding/client'
 import type { CodingSession } from '../../api/coding/records/session'
+import { FormDialog } from '../../components/common/FormDialog'
 import { isCodeTaskActive } from '../../lib/code-tasks/status'
 import { effortOptionsFor } from '../../lib/models/efforts'
 import { settings } from '../../state/data/settings'
@@ -43,39 +34,31 @@ export function RuntimeControlsDialog({ session }: RuntimeControlsDialogProps) {
   const hasNoEfforts =
     models.ids.includes(draft.model) && effortOptionsFor(draft.model, modelEfforts) === null
   const blocked = isCodeTaskActive(session.status) ? t('codeView.applyBlocked') : undefined
-  const props = { draft, onChange: setDraft, disabled: isBusy }
+  const props = { draft, onChange: setDraft }
   return (
-    <Modal open onClose={close} size="sm" maxHeight="min(680px, 86vh)" dismissible={!isBusy}>
-      <ModalHeader
-        title={t('runtimeControls.title')}
-        subtitle={t('runtimeControls.subtitle')}
-        onClose={close}
-      />
-      <ModalBody>
+    <FormDialog
+      open
+      size="sm"
+      maxHeight="min(680px, 86vh)"
+      title={t('runtimeControls.title')}
+      subtitle={t('runtimeControls.subtitle')}
+      isBusy={isBusy}
+      error={error}
+      errorTitle={t('runtimeControls.applyFailed')}
+      cancelLabel={t('runtimeControls.cancel')}
+      onClose={close}
+      submitLabel={t('runtimeControls.apply')}
+      canSubmit={draft.model !== '' && blocked === undefined}
+      submitHint={blocked}
+      onSubmit={() => apply(hasNoEfforts ? { ...draft, reasoning_effort: null } : draft)}
+    >
+      <div>
         <AgentControls {...props} modelIds={models.ids} />
         <AccessControls {...props} />
         <FolderControls {...props} />
-        {host.getPlatform() === 'win32' && (
-          <SandboxControl sessionId={session.id} disabled={isBusy} />
-        )}
-        {error && <ApplyError reason={error} />}
-      </ModalBody>
-      <ModalFooter>
-        <Button variant="subtle" disabled={isBusy} onClick={close}>
-          {t('runtimeControls.cancel')}
-        </Button>
-        <Tooltip content={blocked}>
-          <Button
-            variant="primary"
-            disabled={isBusy || draft.model === '' || blocked !== undefined}
-            onClick={() => void apply(hasNoEfforts ? { ...draft, reasoning_effort: null } : draft)}
-          >
-            {isBusy && <Spinner />}
-            {t('runtimeControls.apply')}
-          </Button>
-        </Tooltip>
-      </ModalFooter>
-    </Modal>
+        {host.getPlatform() === 'win32' && <SandboxControl sessionId={session.id} />}
+      </div>
+    </FormDialog>
   )
 }
 
@@ -98,15 +81,4 @@ function useApply(sessionId: string) {
     }
   }
   return { apply, isBusy, error }
-}
-
-function ApplyError({ reason }: { readonly reason: string }) {
-  const t = useTexts('code')
-  const line = useRef<HTMLDivElement>(null)
-  useEffect(() => line.current?.scrollIntoView({ block: 'nearest' }), [])
-  return (
-    <Callout ref={line} variant="danger" title={t('runtimeControls.applyFailed')}>
-      {reason}
-    </Callout>
-  )
 }

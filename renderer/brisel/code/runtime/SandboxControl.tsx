@@ -25,11 +25,10 @@ function stateText(t: Translate<'code'>, state: string): string {
 
 interface SandboxControlProps {
   readonly sessionId: string
-  readonly disabled: boolean
 }
 
 /** On Windows, what shuts in the commands of the agent has to be set up. */
-export function SandboxControl({ sessionId, disabled }: SandboxControlProps) {
+export function SandboxControl({ sessionId }: SandboxControlProps) {
   const t = useTexts('code')
   const { value: state, replace } = useLoad(sessionId, '', () =>
     codingApi.platformStatus(sessionId).then(
@@ -51,7 +50,7 @@ export function SandboxControl({ sessionId, disabled }: SandboxControlProps) {
       about={state === undefined ? t('runtimeControls.sandbox.checking') : stateText(t, state)}
     >
       {state !== undefined && state !== 'ready' && (
-        <Button size="sm" disabled={disabled || isSettingUp} onClick={() => void setUp()}>
+        <Button size="sm" disabled={isSettingUp} onClick={() => void setUp()}>
           {t('runtimeControls.sandbox.setUp')}
         </Button>
       )}

@@ -1,19 +1,9 @@
 import { useState } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { useLast } from '../../../lib/use-last'
-import {
-  Badge,
-  Button,
-  Callout,
-  EmptyState,
-  Modal,
-  ModalBody,
-  ModalFooter,
-  ModalHeader,
-  Radio,
-  RadioGroup,
-} from '../../../ui'
+import { Badge, Callout, EmptyState, Modal, Radio, RadioGroup } from '../../../ui'
 import type { RecoveryOption } from '../../api/coding/records/computers'
+import { DialogForm } from '../../components/common/FormDialog'
 import type { Recovery } from './use-recovery'
 import './recovery.css'
 
@@ -49,53 +39,41 @@ function RecoveryForm({ options, recovery }: RecoveryFormProps) {
   const chosen = options.find(({ computer }) => computer.id === computerId)
   const isFresh = chosen?.mode === 'recreate'
   return (
-    <>
-      <ModalHeader title={t('recovery.title')} subtitle={t('recovery.subtitle')} onClose={close} />
-      <ModalBody>
-        <div className="recovery">
-          {options.length === 0 ? (
-            <EmptyState
-              size="sm"
-              title={t('recovery.empty.title')}
-              description={t('recovery.empty.body')}
-            />
-          ) : (
-            <RadioGroup
-              className="recovery-options"
-              aria-label={t('recovery.computerAriaLabel')}
-              value={computerId}
-              disabled={isReopening}
-              onValueChange={setComputerId}
-            >
-              {options.map((option) => (
-                <Radio key={option.computer.id} value={option.computer.id} variant="card">
-                  <Place {...option} />
-                </Radio>
-              ))}
-            </RadioGroup>
-          )}
-          {isFresh && <Callout variant="warning">{t('recovery.recreateWarning')}</Callout>}
-          {error && <Callout variant="danger">{error}</Callout>}
-        </div>
-      </ModalBody>
-      <ModalFooter
-        cancel={
-          <Button variant="subtle" disabled={isReopening} onClick={close}>
-            {t('recovery.cancel')}
-          </Button>
-        }
-      >
-        <Button
-          variant="primary"
-          disabled={!chosen || isReopening}
-          onClick={() => chosen && void recovery.recover(chosen)}
+    <DialogForm
+      title={t('recovery.title')}
+      subtitle={t('recovery.subtitle')}
+      isBusy={isReopening}
+      error={error}
+      cancelLabel={t('recovery.cancel')}
+      onClose={close}
+      submitLabel={t(
+        isReopening ? 'recovery.reopening' : isFresh ? 'recovery.startFresh' : 'recovery.title',
+      )}
+      canSubmit={chosen !== undefined}
+      onSubmit={() => chosen && recovery.recover(chosen)}
+    >
+      {options.length === 0 ? (
+        <EmptyState
+          size="sm"
+          title={t('recovery.empty.title')}
+          description={t('recovery.empty.body')}
+        />
+      ) : (
+        <RadioGroup
+          className="recovery-options"
+          aria-label={t('recovery.computerAriaLabel')}
+          value={computerId}
+          onValueChange={setComputerId}
         >
-          {t(
-            isReopening ? 'recovery.reopening' : isFresh ? 'recovery.startFresh' : 'recovery.title',
-          )}
-        </Button>
-      </ModalFooter>
-    </>
+          {options.map((option) => (
+            <Radio key={option.computer.id} value={option.computer.id} variant="card">
+              <Place {...option} />
+            </Radio>
+          ))}
+        </RadioGroup>
+      )}
+      {isFresh && <Callout variant="warning">{t('recovery.recreateWarning')}</Callout>}
+    </DialogForm>
   )
 }
 

@@ -14,7 +14,10 @@ import { useRecovery } from './use-recovery'
 
 const session = readSession({ id: 'ferry', task_capabilities: { project_actions: true } })
 
-beforeEach(() => selectCodeTask('ferry'))
+beforeEach(() => {
+  selectCodeTask('ferry')
+  Element.prototype.scrollIntoView = vi.fn()
+})
 afterEach(() => {
   cleanup()
   vi.restoreAllMocks()

@@ -1,16 +1,8 @@
 import { useState } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { useAct } from '../../../lib/use-act'
-import {
-  Button,
-  FormField,
-  Input,
-  Modal,
-  ModalBody,
-  ModalFooter,
-  ModalHeader,
-  takeSendKey,
-} from '../../../ui'
+import { FormField, Input, Modal, takeSendKey } from '../../../ui'
+import { DialogForm } from '../../components/common/FormDialog'
 
 interface RenameCodeTaskDialogProps {
   readonly open: boolean
@@ -34,37 +26,30 @@ function RenameForm({ title, busy, onClose, onRename }: RenameCodeTaskDialogProp
   const t = useTexts('code')
   const [name, setName] = useState(title)
   const { error, run } = useAct()
-  const canRename = !busy && name.trim() !== ''
+  const canRename = name.trim() !== ''
   const rename = () => {
-    if (canRename) void run(() => onRename(name.trim()), t('renameTask.failed'))
+    if (canRename && !busy) void run(() => onRename(name.trim()), t('renameTask.failed'))
   }
   return (
-    <>
-      <ModalHeader title={t('renameTask.title')} onClose={onClose} />
-      <ModalBody>
-        <FormField label={t('renameTask.label')} error={error}>
-          <Input
-            value={name}
-            disabled={busy}
-            onChange={setName}
-            onFocus={(event) => event.target.select()}
-            onKeyDown={(event) => {
-              if (takeSendKey(event)) rename()
-            }}
-          />
-        </FormField>
-      </ModalBody>
-      <ModalFooter
-        cancel={
-          <Button variant="subtle" disabled={busy} onClick={onClose}>
-            {t('renameTask.cancel')}
-          </Button>
-        }
-      >
-        <Button variant="primary" disabled={!canRename} onClick={rename}>
-          {t('renameTask.rename')}
-        </Button>
-      </ModalFooter>
-    </>
+    <DialogForm
+      title={t('renameTask.title')}
+      isBusy={busy}
+      cancelLabel={t('renameTask.cancel')}
+      onClose={onClose}
+      submitLabel={t('renameTask.rename')}
+      canSubmit={canRename}
+      onSubmit={rename}
+    >
+      <FormField label={t('renameTask.label')} error={error}>
+        <Input
+          value={name}
+          onChange={setName}
+          onFocus={(event) => event.target.select()}
+          onKeyDown={(event) => {
+            if (takeSendKey(event)) rename()
+          }}
+        />
+      </FormField>
+    </DialogForm>
   )
 }

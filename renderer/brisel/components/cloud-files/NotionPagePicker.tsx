@@ -1,19 +1,9 @@
 import { useState } from 'react'
 import { useTexts } from '../../../lib/i18n'
-import {
-  Button,
-  Callout,
-  Checkbox,
-  Icon,
-  Input,
-  Modal,
-  ModalBody,
-  ModalFooter,
-  ModalHeader,
-  Spinner,
-} from '../../../ui'
+import { Callout, Checkbox, Icon, Input, Spinner } from '../../../ui'
 import type { SavedConnection } from '../../api/connections/connectors'
 import type { DialogProps } from '../../state/dialogs'
+import { FormDialog } from '../common/FormDialog'
 import { ConnectionLogo } from '../connections/ConnectionLogo'
 import { type FoundPage, NOTION_MIN_QUERY, usePageSearch } from './page-search'
 import './cloud-files.css'
@@ -30,20 +20,24 @@ export function NotionPagePicker({ open, onClose, connections }: NotionPagePicke
   const [query, setQuery] = useState('')
   const [chosen, setChosen] = useState<ReadonlyMap<string, FoundPage>>(new Map())
   const search = usePageSearch(connections, query)
-  const close = () => onClose()
   const toggle = (page: FoundPage) => {
     const next = new Map(chosen)
     if (!next.delete(keyOf(page))) next.set(keyOf(page), page)
     setChosen(next)
   }
   return (
-    <Modal open={open} onClose={close} size="sm">
-      <ModalHeader
-        title={t('notionPicker.title')}
-        subtitle={t('notionPicker.subtitle')}
-        onClose={close}
-      />
-      <ModalBody>
+    <FormDialog
+      open={open}
+      size="sm"
+      title={t('notionPicker.title')}
+      subtitle={t('notionPicker.subtitle')}
+      cancelLabel={t('notionPicker.cancel')}
+      onClose={() => onClose()}
+      submitLabel={t('notionPicker.add', { count: chosen.size })}
+      canSubmit={chosen.size > 0}
+      onSubmit={() => onClose([...chosen.values()])}
+    >
+      <div>
         <Input
           leading={<Icon of="search" size={14} />}
           trailing={search.isSearching && <Spinner />}
@@ -74,23 +68,8 @@ export function NotionPagePicker({ open, onClose, connections }: NotionPagePicke
             </ul>
           )}
         </div>
-      </ModalBody>
-      <ModalFooter
-        cancel={
-          <Button variant="subtle" onClick={close}>
-            {t('notionPicker.cancel')}
-          </Button>
-        }
-      >
-        <Button
-          variant="primary"
-          disabled={chosen.size === 0}
-          onClick={() => onClose([...chosen.values()])}
-        >
-          {t('notionPicker.add', { count: chosen.size })}
-        </Button>
-      </ModalFooter>
-    </Modal>
+      </div>
+    </FormDialog>
   )
 }
 

@@ -3,24 +3,13 @@ import { useKeptForm } from '../../../lib/drafts/use-kept-form'
 import { useTexts } from '../../../lib/i18n'
 import { useAct } from '../../../lib/use-act'
 import { host } from '../../../platform/host'
-import {
-  Button,
-  Callout,
-  FormField,
-  Icon,
-  Input,
-  Modal,
-  ModalBody,
-  ModalFooter,
-  ModalHeader,
-  Textarea,
-} from '../../../ui'
+import { FormField, Input, Textarea } from '../../../ui'
 import { VEKKO_PROJECT_INSTRUCTIONS_PATH } from '../../api/projects'
 import { useOrgMode } from '../../lib/feature-flags'
 import type { ProjectRecord } from '../../lib/projects'
 import { NEW_PROJECT_FORM } from '../../state/actions/project-instructions'
 import type { DialogProps } from '../../state/dialogs'
-import { confirmDiscard } from '../common/confirm-discard'
+import { FormDialog } from '../common/FormDialog'
 import { createProjectFrom, FolderUnsupported, type ProjectDraft } from './create-project'
 import { ProjectFiles } from './ProjectFiles'
 import { ProjectLocation } from './ProjectLocation'
@@ -54,80 +43,62 @@ export function NewProjectModal({ open, onClose }: DialogProps<ProjectRecord>) {
     }, t('newProjectModal.couldNotCreate'))
   }
 
-  /** A name is quickly typed again. */
-  const close = async () => {
-    const isLittle = form.instructions.trim() === '' && files.length === 0
-    if (isLittle || (await confirmDiscard())) end()
-  }
-
   return (
-    <Modal
+    <FormDialog
       open={open}
-      onClose={() => void close()}
-      dismissible={!isBusy}
       width="min(560px, 92vw)"
       maxHeight="min(680px, 88vh)"
+      title={t('newProjectModal.title')}
+      isBusy={isBusy}
+      error={error}
+      // A name is quickly typed again.
+      unsaved={form.instructions.trim() !== '' || files.length > 0}
+      cancelLabel={t('newProjectModal.cancel')}
+      onClose={() => end()}
+      submitLabel={t(isBusy ? 'newProjectModal.creating' : 'newProjectModal.create')}
+      submitIcon="plus"
+      canSubmit={hasName}
+      onSubmit={submit}
     >
-      <ModalHeader title={t('newProjectModal.title')} onClose={() => void close()} />
-      <ModalBody>
-        <div className="new-project">
-          <FormField label={t('newProjectModal.nameLabel')}>
-            <Input
-              placeholder="acme-engineering"
-              spellCheck={false}
-              autoCapitalize="off"
-              autoCorrect="off"
-              disabled={isBusy}
-              value={form.name}
-              onChange={(name) => change({ name })}
-              onKeyDown={(event) => {
-                if (event.key === 'Enter') void submit()
-              }}
-            />
-          </FormField>
-          <FormField
-            optional
-            label={t('newProjectModal.instructionsLabel')}
-            help={
-              <>
-                {t('newProjectModal.savedAs')} <code>{VEKKO_PROJECT_INSTRUCTIONS_PATH}</code>
-              </>
-            }
-          >
-            <Textarea
-              className="new-project-instructions"
-              rows={5}
-              spellCheck={false}
-              placeholder={t('newProjectModal.instructionsPlaceholder')}
-              disabled={isBusy}
-              value={form.instructions}
-              onChange={(instructions) => change({ instructions })}
-            />
-          </FormField>
-          {hasLocation && !host.isMobileShell && (
-            <ProjectLocation
-              folder={form.folder}
-              disabled={isBusy}
-              onChange={(folder) => change({ folder })}
-              onError={setError}
-            />
-          )}
-          <ProjectFiles files={files} disabled={isBusy} onChange={setFiles} />
-          {error && <Callout variant="danger">{error}</Callout>}
-        </div>
-      </ModalBody>
-      <ModalFooter
-        cancel={
-          <Button variant="subtle" disabled={isBusy} onClick={() => void close()}>
-            {t('newProjectModal.cancel')}
-          </Button>
+      <FormField label={t('newProjectModal.nameLabel')}>
+        <Input
+          placeholder="acme-engineering"
+          spellCheck={false}
+          autoCapitalize="off"
+          autoCorrect="off"
+          value={form.name}
+          onChange={(name) => change({ name })}
+          onKeyDown={(event) => {
+            if (event.key === 'Enter') void submit()
+          }}
+        />
+      </FormField>
+      <FormField
+        optional
+        label={t('newProjectModal.instructionsLabel')}
+        help={
+          <>
+            {t('newProjectModal.savedAs')} <code>{VEKKO_PROJECT_INSTRUCTIONS_PATH}</code>
+          </>
         }
       >
-        <Button variant="primary" busy={isBusy} disabled={!hasName} onClick={() => void submit()}>
-          {!isBusy && <Icon of="plus" size={14} />}
-          {t(isBusy ? 'newProjectModal.creating' : 'newProjectModal.create')}
-        </Button>
-      </ModalFooter>
-    </Modal>
+        <Textarea
+          className="new-project-instructions"
+          rows={5}
+          spellCheck={false}
+          placeholder={t('newProjectModal.instructionsPlaceholder')}
+          value={form.instructions}
+          onChange={(instructions) => change({ instructions })}
+        />
+      </FormField>
+      {hasLocation && !host.isMobileShell && (
+        <ProjectLocation
+          folder={form.folder}
+          onChange={(folder) => change({ folder })}
+          onError={setError}
+        />
+      )}
+      <ProjectFiles files={files} onChange={setFiles} />
+    </FormDialog>
   )
 }

@@ -7,7 +7,6 @@ import './new-project.css'
 
 interface ProjectFilesProps {
   readonly files: readonly File[]
-  readonly disabled: boolean
   readonly onChange: (files: readonly File[]) => void
 }
 
@@ -15,7 +14,7 @@ const isSameFile = (one: File, other: File): boolean =>
   one.name === other.name && one.size === other.size
 
 /** Files that the project begins with. */
-export function ProjectFiles({ files, disabled, onChange }: ProjectFilesProps) {
+export function ProjectFiles({ files, onChange }: ProjectFilesProps) {
   const t = useTexts('projects')
   const add = (given: readonly File[]) =>
     onChange(
@@ -25,7 +24,7 @@ export function ProjectFiles({ files, disabled, onChange }: ProjectFilesProps) {
       ),
     )
   const { chooser, chooseFiles } = useFileChooser(add)
-  const { isDragging, dropHandlers } = useFileDrop({ onFiles: add, disabled })
+  const { isDragging, dropHandlers } = useFileDrop({ onFiles: add })
   return (
     <div className="field">
       <span className="field-label">
@@ -35,7 +34,6 @@ export function ProjectFiles({ files, disabled, onChange }: ProjectFilesProps) {
       <button
         type="button"
         className={cx('new-project-drop', isDragging && 'is-dragging')}
-        disabled={disabled}
         onClick={chooseFiles}
         {...dropHandlers}
       >
@@ -46,7 +44,6 @@ export function ProjectFiles({ files, disabled, onChange }: ProjectFilesProps) {
       {chooser}
       <AttachedFilesList
         files={files}
-        disabled={disabled}
         onRemove={(file) => onChange(files.filter((one) => one !== file))}
       />
     </div>
@@ -55,11 +52,10 @@ export function ProjectFiles({ files, disabled, onChange }: ProjectFilesProps) {
 
 interface AttachedFilesListProps {
   readonly files: readonly File[]
-  readonly disabled: boolean
   readonly onRemove: (file: File) => void
 }
 
-function AttachedFilesList({ files, disabled, onRemove }: AttachedFilesListProps) {
+function AttachedFilesList({ files, onRemove }: AttachedFilesListProps) {
   const t = useTexts('projects')
   if (files.length === 0) return null
   return (
@@ -75,7 +71,6 @@ function AttachedFilesList({ files, disabled, onRemove }: AttachedFilesListProps
             of="close"
             size="xs"
             label={t('newProjectModal.remove')}
-            disabled={disabled}
             onClick={() => onRemove(file)}
           />
         </li>

@@ -10,7 +10,6 @@ import './new-project.css'
 interface ProjectLocationProps {
   /** Empty where the app makes one. */
   readonly folder: string
-  readonly disabled: boolean
   readonly onChange: (folder: string) => void
   readonly onError: (message: string) => void
 }
@@ -29,7 +28,7 @@ export function ProjectLocation(props: ProjectLocationProps) {
   )
 }
 
-function FolderChoice({ folder, disabled, onChange, onError }: ProjectLocationProps) {
+function FolderChoice({ folder, onChange, onError }: ProjectLocationProps) {
   const t = useTexts('projects')
   const choose = async () => {
     onError('')
@@ -45,7 +44,7 @@ function FolderChoice({ folder, disabled, onChange, onError }: ProjectLocationPr
   }
   return (
     <>
-      <Button size="sm" disabled={disabled} onClick={() => void choose()}>
+      <Button size="sm" onClick={() => void choose()}>
         <Icon of="folder" size={14} />
         {t(folder ? 'newProjectModal.changeFolder' : 'newProjectModal.useExistingFolder')}
       </Button>
@@ -55,7 +54,7 @@ function FolderChoice({ folder, disabled, onChange, onError }: ProjectLocationPr
             {/* Its end says more than its beginning. */}
             <bdi>{folder}</bdi>
           </span>
-          <Button variant="subtle" size="sm" disabled={disabled} onClick={() => onChange('')}>
+          <Button variant="subtle" size="sm" onClick={() => onChange('')}>
             {t('newProjectModal.clear')}
           </Button>
         </>

@@ -6,23 +6,12 @@ import { useTexts } from '../../../lib/i18n'
 import { messageOf } from '../../../lib/message-of'
 import { useStore } from '../../../lib/store'
 import { host } from '../../../platform/host'
-import {
-  Button,
-  Callout,
-  FormField,
-  Icon,
-  Input,
-  Modal,
-  ModalBody,
-  ModalFooter,
-  ModalHeader,
-  Textarea,
-} from '../../../ui'
+import { Button, FormField, Input, Textarea } from '../../../ui'
 import { isRunnableProject } from '../../lib/projects'
 import type { DialogProps } from '../../state/dialogs'
 import { projects, selectedRunnableProject } from '../../state/store/projects'
 import { agentLabel } from '../../state/store/server'
-import { confirmDiscard } from '../common/confirm-discard'
+import { FormDialog } from '../common/FormDialog'
 import { CadenceFields } from './CadenceFields'
 import { ConnectionChoices } from './ConnectionChoices'
 import { ProjectChoice, ScheduleModelChoice } from './ProjectAndModel'
@@ -65,9 +54,6 @@ export function ScheduleTaskModal({ open, onClose, ...options }: ScheduleTaskMod
     forget()
     onClose()
   }
-  const close = async () => {
-    if (!isChanged || (await confirmDiscard())) end()
-  }
 
   const save = async (runOnce: boolean) => {
     const [firstRun] = scheduleRunPreview(form, edited)
@@ -86,59 +72,60 @@ export function ScheduleTaskModal({ open, onClose, ...options }: ScheduleTaskMod
   }
 
   return (
-    <Modal open={open} onClose={() => void close()} size="md" dismissible={!busy}>
-      <Head agent={agent} isNew={!edited} onClose={() => void close()} />
-      <ModalBody>
-        <div className="schedule-form">
-          <FormField optional label={t('scheduleTaskModal.name')}>
-            <Input
-              placeholder={t('scheduleTaskModal.namePlaceholder')}
-              value={form.title}
-              onChange={(title) => change({ title })}
-            />
-          </FormField>
-          <FormField label={t('scheduleTaskModal.promptLabel', { agent })}>
-            <Textarea
-              rows={4}
-              ref={focusField}
-              placeholder={t('scheduleTaskModal.promptPlaceholder', { agent })}
-              value={form.prompt}
-              onChange={(prompt) => change({ prompt })}
-            />
-          </FormField>
-          <CadenceFields form={form} edited={edited} onChange={change} />
-          <div className="schedule-columns">
-            <ProjectChoice form={form} context={context} onChange={change} />
-            <ScheduleModelChoice form={form} onChange={change} />
-          </div>
-          <ConnectionChoices form={form} onChange={change} />
-          {error && <Callout variant="danger">{error}</Callout>}
-        </div>
-      </ModalBody>
-      <ModalFooter
-        cancel={
-          <Button variant="subtle" disabled={busy} onClick={() => void close()}>
-            {t('scheduleTaskModal.cancel')}
-          </Button>
-        }
-      >
-        {!edited && (
+    <FormDialog
+      open={open}
+      size="md"
+      title={t(edited ? 'scheduleTaskModal.editTitle' : 'scheduleTaskModal.createTitle')}
+      subtitle={
+        edited
+          ? t('scheduleTaskModal.editSubtitle')
+          : t(`scheduleTaskModal.createSubtitle${host.isWeb ? 'Web' : 'Desktop'}`, { agent })
+      }
+      isBusy={busy}
+      error={error}
+      unsaved={isChanged}
+      cancelLabel={t('scheduleTaskModal.cancel')}
+      onClose={end}
+      otherAction={
+        !edited && (
           <Button disabled={busy} onClick={() => void save(true)}>
             {t('scheduleTaskModal.saveAndRunOnce')}
           </Button>
-        )}
-        <Button variant="primary" busy={busy} onClick={() => void save(false)}>
-          {!edited && !busy && <Icon of="plus" size={14} />}
-          {t(
-            busy
-              ? 'scheduleTaskModal.saving'
-              : edited
-                ? 'scheduleTaskModal.saveChanges'
-                : 'scheduleTaskModal.schedule',
-          )}
-        </Button>
-      </ModalFooter>
-    </Modal>
+        )
+      }
+      submitLabel={t(
+        busy
+          ? 'scheduleTaskModal.saving'
+          : edited
+            ? 'scheduleTaskModal.saveChanges'
+            : 'scheduleTaskModal.schedule',
+      )}
+      submitIcon={edited ? undefined : 'plus'}
+      onSubmit={() => save(false)}
+    >
+      <FormField optional label={t('scheduleTaskModal.name')}>
+        <Input
+          placeholder={t('scheduleTaskModal.namePlaceholder')}
+          value={form.title}
+          onChange={(title) => change({ title })}
+        />
+      </FormField>
+      <FormField label={t('scheduleTaskModal.promptLabel', { agent })}>
+        <Textarea
+          rows={4}
+          ref={focusField}
+          placeholder={t('scheduleTaskModal.promptPlaceholder', { agent })}
+          value={form.prompt}
+          onChange={(prompt) => change({ prompt })}
+        />
+      </FormField>
+      <CadenceFields form={form} edited={edited} onChange={change} />
+      <div className="schedule-columns">
+        <ProjectChoice form={form} context={context} onChange={change} />
+        <ScheduleModelChoice form={form} onChange={change} />
+      </div>
+      <ConnectionChoices form={form} onChange={change} />
+    </FormDialog>
   )
 }
 
@@ -153,34 +140,4 @@ function missingIn({ prompt, cadence, days }: ScheduleForm, firstRun: number | u
   if (cadence === 'weekly' && days.length === 0) return 'errorPickDays'
   if (firstRun !== undefined) return null
   return cadence === 'once' ? 'errorPickFutureTime' : 'errorPickTime'
-}
-
-interface HeadProps {
-  readonly agent: string
-  readonly isNew: boolean
-  readonly onClose: () => void
-}
-
-function Head({ agent, isNew, onClose }: HeadProps) {
-  const t = useTexts('projects')
-  if (!isNew) {
-    return (
-      <ModalHeader
-        title={t('scheduleTaskModal.editTitle')}
-        subtitle={t('scheduleTaskModal.editSubtitle')}
-        onClose={onClose}
-      />
-    )
-  }
-  return (
-    <ModalHeader
-      title={t('scheduleTaskModal.createTitle')}
-      subtitle={
-        host.isWeb
-          ? t('scheduleTaskModal.createSubtitleWeb', { agent })
-          : t('scheduleTaskModal.createSubtitleDesktop', { agent })
-      }
-      onClose={onClose}
-    />
-  )
 }

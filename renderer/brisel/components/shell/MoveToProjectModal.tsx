@@ -1,23 +1,15 @@
 import { useState, type KeyboardEvent, type ReactNode } from 'react'
 import { useTexts } from '../../../lib/i18n'
-import {
-  Button,
-  Checkbox,
-  Icon,
-  Input,
-  Modal,
-  ModalBody,
-  ModalFooter,
-  ModalHeader,
-} from '../../../ui'
+import { Checkbox, Icon, Input } from '../../../ui'
 import {
   projectDisplayName,
   projectMatchesQuery,
   projectNameMatches,
 } from '../../lib/project-names'
 import type { TaskRecord } from '../../lib/turn/types'
+import { FormDialog } from '../common/FormDialog'
 import './move-dialog.css'
-import { moveTaskToProjectAndRefresh, type MoveOptions } from '../../state/actions/move-task'
+import { moveTaskToProjectAndRefresh } from '../../state/actions/move-task'
 import type { DialogProps } from '../../state/dialogs'
 import { projects as allProjects } from '../../state/store/projects'
 import { useStore } from '../../../lib/store'
@@ -29,37 +21,6 @@ interface MoveToProjectModalProps extends DialogProps {
 export function MoveToProjectModal({ open, task, onClose }: MoveToProjectModalProps) {
   const t = useTexts('projects')
   const [isMoving, setIsMoving] = useState(false)
-  const close = () => onClose()
-  const move = async (name: string, options: MoveOptions) => {
-    setIsMoving(true)
-    await moveTaskToProjectAndRefresh(task, name, options)
-    close()
-  }
-  return (
-    <Modal open={open} onClose={close} size="sm" dismissible={!isMoving}>
-      <ModalHeader
-        title={t('moveToProjectModal.title')}
-        subtitle={
-          task.title
-            ? t('moveToProjectModal.subtitleNamed', { title: task.title })
-            : t('moveToProjectModal.subtitle')
-        }
-        onClose={close}
-      />
-      <MoveForm task={task} isMoving={isMoving} onClose={close} onConfirm={move} />
-    </Modal>
-  )
-}
-
-interface MoveFormProps {
-  readonly task: TaskRecord
-  readonly isMoving: boolean
-  readonly onClose: () => void
-  readonly onConfirm: (projectName: string, options: MoveOptions) => Promise<void>
-}
-
-function MoveForm({ task, isMoving, onClose, onConfirm }: MoveFormProps) {
-  const t = useTexts('projects')
   const projects = useStore(allProjects)
   const [typed, setTyped] = useState('')
   const [selected, setSelected] = useState<string | null>(null)
@@ -74,19 +35,41 @@ function MoveForm({ task, isMoving, onClose, onConfirm }: MoveFormProps) {
     !projects.some((project) => projectNameMatches(project, query)) &&
     !projectNameMatches({ name: current }, query)
   const target = selected ?? (canCreate ? query : null)
-  const move = () => {
-    if (target && !isMoving) void onConfirm(target, { isNew: selected === null, moveEverything })
+  const move = async () => {
+    if (!target || isMoving) return
+    setIsMoving(true)
+    await moveTaskToProjectAndRefresh(task, target, { isNew: selected === null, moveEverything })
+    onClose()
   }
   const onKeyDown = (event: KeyboardEvent) => {
     if (event.key !== 'Enter') return
     event.preventDefault()
-    move()
+    void move()
   }
-  const targetName = projectDisplayName({ name: target ?? '' })
+  const submitLabel = () => {
+    if (isMoving) return t('moveToProjectModal.moving')
+    if (!target) return t('moveToProjectModal.move')
+    return t('moveToProjectModal.moveTo', { name: projectDisplayName({ name: target }) })
+  }
 
   return (
-    <>
-      <ModalBody>
+    <FormDialog
+      open={open}
+      size="sm"
+      title={t('moveToProjectModal.title')}
+      subtitle={
+        task.title
+          ? t('moveToProjectModal.subtitleNamed', { title: task.title })
+          : t('moveToProjectModal.subtitle')
+      }
+      isBusy={isMoving}
+      cancelLabel={t('moveToProjectModal.cancel')}
+      onClose={() => onClose()}
+      submitLabel={submitLabel()}
+      canSubmit={target !== null}
+      onSubmit={move}
+    >
+      <div>
         <Input
           value={typed}
           onChange={(text) => {
@@ -132,23 +115,8 @@ function MoveForm({ task, isMoving, onClose, onConfirm }: MoveFormProps) {
           />
           {t('moveToProjectModal.moveEverything')}
         </label>
-      </ModalBody>
-      <ModalFooter
-        cancel={
-          <Button variant="subtle" disabled={isMoving} onClick={onClose}>
-            {t('moveToProjectModal.cancel')}
-          </Button>
-        }
-      >
-        <Button variant="primary" disabled={!target || isMoving} onClick={move}>
-          {isMoving
-            ? t('moveToProjectModal.moving')
-            : target
-              ? t('moveToProjectModal.moveTo', { name: targetName })
-              : t('moveToProjectModal.move')}
-        </Button>
-      </ModalFooter>
-    </>
+      </div>
+    </FormDialog>
   )
 }
 

@@ -1,21 +1,11 @@
-import { useEffect, useId, useRef, type ReactNode } from 'react'
+import { useId, type ReactNode } from 'react'
 import { useTexts } from '../../../../lib/i18n'
 import { messageOf } from '../../../../lib/message-of'
 import { useStore } from '../../../../lib/store'
-import {
-  Button,
-  Callout,
-  cx,
-  FormField,
-  Icon,
-  Input,
-  Modal,
-  ModalBody,
-  ModalFooter,
-  ModalHeader,
-} from '../../../../ui'
+import { cx, FormField, Input } from '../../../../ui'
 import { codingApi } from '../../../api/coding/client'
 import type { CodeProject } from '../../../api/coding/records/projects'
+import { FormDialog } from '../../../components/common/FormDialog'
 import { savedConnections } from '../../../state/data/connections'
 import { useCodeSkillLibrary } from '../../composer/palette/use-skill-library'
 import { useLoad } from '../../../components/common/use-load'
@@ -54,7 +44,6 @@ export function ProjectSettingsDialog(props: ProjectSettingsDialogProps) {
   const models = useProjectModels(form, project?.default_model, open)
   const known = useStore(savedConnections) ?? []
   const offered = offeredConnections(known, project)
-  const error = settings.error || facts.error
 
   const save = async () => {
     const agent = { model: models.model, effort: models.savedEffort }
@@ -63,103 +52,92 @@ export function ProjectSettingsDialog(props: ProjectSettingsDialogProps) {
     library.reload()
     onClose()
   }
-  const canSave = form.name.trim() !== '' && form.resources.length > 0
   return (
-    <Modal
+    <FormDialog
       open={open && !isSuspended}
-      onClose={onClose}
-      dismissible={!isSaving}
       width={isNew ? 'min(560px, 92vw)' : 'min(760px, 92vw)'}
       maxHeight="min(720px, 88vh)"
+      title={t(isNew ? 'projectSettings.newTitle' : 'projectSettings.title')}
+      subtitle={!isNew && t('projectSettings.subtitle')}
+      isBusy={isSaving}
+      error={settings.error || facts.error}
+      cancelLabel={t('projectSettings.cancel')}
+      onClose={onClose}
+      submitLabel={
+        isNew
+          ? t(isSaving ? 'projectSettings.creating' : 'projectSettings.create')
+          : t(isSaving ? 'projectSettings.saving' : 'projectSettings.save')
+      }
+      submitIcon={isNew ? 'plus' : undefined}
+      canSubmit={form.name.trim() !== '' && form.resources.length > 0}
+      onSubmit={save}
     >
-      <ModalHeader
-        title={t(isNew ? 'projectSettings.newTitle' : 'projectSettings.title')}
-        subtitle={!isNew && t('projectSettings.subtitle')}
-        onClose={onClose}
-      />
-      <ModalBody>
-        <div className={cx('project-settings', isNew && 'is-new')} inert={isSaving}>
-          <NameField isNew={isNew} name={form.name} onChange={(name) => change({ name })} />
-          <Setup title={t('projectResources.title')}>
-            <ProjectResourcesEditor
-              resources={form.resources}
-              computers={facts.computers}
-              availability={facts.availability}
-              commandDrafts={form.commandDrafts}
-              connections={known}
-              allowMultiple={!isNew}
-              onAdd={settings.addResource}
-              onChange={settings.changeResource}
-              onRemove={settings.removeResource}
-              onCommandChange={settings.changeCommand}
-              onError={setError}
-              onOpenConnectors={onOpenConnectors}
-            />
-          </Setup>
-          {!isNew && (
-            <>
-              <Setup title={t('projectConnectedTools.title')}>
-                <ProjectConnectedTools
-                  connections={offered}
-                  selected={form.connections}
-                  required={form.resources.flatMap(({ connector_name: name }) =>
-                    name ? connectionKey('github', name) : [],
-                  )}
-                  onChange={(connections) => change({ connections })}
-                  onOpenConnectors={onOpenConnectors}
-                />
-              </Setup>
-              <Setup title={t('projectSettings.skills')}>
-                <ProjectSkillsPicker
-                  items={library.page.items}
-                  selected={form.skills}
-                  loading={library.isLoading}
-                  error={library.error}
-                  onChange={(skills) => change({ skills })}
-                  onOpenSkills={onOpenSkills}
-                />
-              </Setup>
-            </>
-          )}
-          {project?.playbook && (
-            <Setup title={t('projectSettings.teamSetup.title')}>
-              <TeamSetup
-                projectId={project.id}
-                playbook={project.playbook}
-                status={facts.playbook.value}
-                onStatus={facts.playbook.replace}
+      <div className={cx('project-settings', isNew && 'is-new')}>
+        <NameField isNew={isNew} name={form.name} onChange={(name) => change({ name })} />
+        <Setup title={t('projectResources.title')}>
+          <ProjectResourcesEditor
+            resources={form.resources}
+            computers={facts.computers}
+            availability={facts.availability}
+            commandDrafts={form.commandDrafts}
+            connections={known}
+            allowMultiple={!isNew}
+            onAdd={settings.addResource}
+            onChange={settings.changeResource}
+            onRemove={settings.removeResource}
+            onCommandChange={settings.changeCommand}
+            onError={setError}
+            onOpenConnectors={onOpenConnectors}
+          />
+        </Setup>
+        {!isNew && (
+          <>
+            <Setup title={t('projectConnectedTools.title')}>
+              <ProjectConnectedTools
+                connections={offered}
+                selected={form.connections}
+                required={form.resources.flatMap(({ connector_name: name }) =>
+                  name ? connectionKey('github', name) : [],
+                )}
+                onChange={(connections) => change({ connections })}
+                onOpenConnectors={onOpenConnectors}
               />
             </Setup>
-          )}
-          <Setup title={t('projectSettings.defaults.title')}>
-            <TaskDefaults
-              form={form}
-              onChange={change}
-              models={models}
-              hasWorkspaces={facts.hasWorkspaces}
+            <Setup title={t('projectSettings.skills')}>
+              <ProjectSkillsPicker
+                items={library.page.items}
+                selected={form.skills}
+                loading={library.isLoading}
+                error={library.error}
+                onChange={(skills) => change({ skills })}
+                onOpenSkills={onOpenSkills}
+              />
+            </Setup>
+          </>
+        )}
+        {project?.playbook && (
+          <Setup title={t('projectSettings.teamSetup.title')}>
+            <TeamSetup
+              projectId={project.id}
+              playbook={project.playbook}
+              status={facts.playbook.value}
+              onStatus={facts.playbook.replace}
             />
           </Setup>
-          <Setup title={t('projectSettings.environment.title')}>
-            <EnvironmentFields form={form} onChange={change} />
-          </Setup>
-          {error && <Problem key={error}>{error}</Problem>}
-        </div>
-      </ModalBody>
-      <ModalFooter
-        cancel={
-          <Button variant="subtle" disabled={isSaving} onClick={onClose}>
-            {t('projectSettings.cancel')}
-          </Button>
-        }
-      >
-        <Button variant="primary" busy={isSaving} disabled={!canSave} onClick={() => void save()}>
-          {isNew && !isSaving && <Icon of="plus" size={14} />}
-          {isNew
-            ? t(isSaving ? 'projectSettings.creating' : 'projectSettings.create')
-            : t(isSaving ? 'projectSettings.saving' : 'projectSettings.save')}
-        </Button>
-      </ModalFooter>
-    </Modal>
+        )}
+        <Setup title={t('projectSettings.defaults.title')}>
+          <TaskDefaults
+            form={form}
+            onChange={change}
+            models={models}
+            hasWorkspaces={facts.hasWorkspaces}
+          />
+        </Setup>
+        <Setup title={t('projectSettings.environment.title')}>
+          <EnvironmentFields form={form} onChange={change} />
+        </Setup>
+      </div>
+    </FormDialog>
   )
 }
 
@@ -232,18 +210,5 @@ function NameField({ isNew, name, onChange }: NameFieldProps) {
       <label htmlFor={id}>{t('projectSettings.name')}</label>
       {field}
     </div>
-  )
-}
-
-/** The last thing in the form: it comes into view, and the focus stays where it is. */
-function Problem({ children }: { readonly children: string }) {
-  const line = useRef<HTMLDivElement>(null)
-  useEffect(() => {
-    line.current?.scrollIntoView({ block: 'nearest' })
-  }, [])
-  return (
-    <Callout ref={line} variant="danger">
-      {children}
-    </Callout>
   )
 }

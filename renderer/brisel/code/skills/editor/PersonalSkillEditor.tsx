@@ -4,21 +4,10 @@ import { useTexts } from '../../../../lib/i18n'
 import { mergeFields } from '../../../../lib/merge-changes'
 import { messageOf } from '../../../../lib/message-of'
 import { useAct } from '../../../../lib/use-act'
-import {
-  Button,
-  Callout,
-  Modal,
-  ModalBody,
-  ModalFooter,
-  ModalHeader,
-  ModalSection,
-  Spinner,
-  Tabs,
-  TabsList,
-  TabsTab,
-} from '../../../../ui'
+import { Button, Callout, ModalSection, Spinner, Tabs, TabsList, TabsTab } from '../../../../ui'
 import { codingApi } from '../../../api/coding/client'
-import { confirm, type DialogProps } from '../../../state/dialogs'
+import { FormDialog } from '../../../components/common/FormDialog'
+import type { DialogProps } from '../../../state/dialogs'
 import { useLoad } from '../../../components/common/use-load'
 import { isTooLong, type SkillFile } from './skill-file'
 import { SkillFields, type SkillForm } from './SkillFields'
@@ -63,20 +52,10 @@ export function PersonalSkillEditor({ open, onClose, id }: PersonalSkillEditorPr
     ? Boolean(file?.content.trim())
     : isLoaded && [form.name, form.description, form.instructions].every((text) => text.trim())
 
-  const close = async () => {
-    const isChanged =
-      file !== null ||
-      Object.entries(typed.fields).some(
-        ([name, value]) => before[name as keyof SkillForm] !== value,
-      )
-    const discards = {
-      title: t('personalSkill.discard.title'),
-      message: t('personalSkill.discard.message'),
-      confirmLabel: t('personalSkill.discard.confirm'),
-      cancelLabel: t('personalSkill.discard.cancel'),
-      destructive: true,
-    }
-    if (isChanged && !(await confirm(discards))) return
+  const isChanged =
+    file !== null ||
+    Object.entries(typed.fields).some(([name, value]) => before[name as keyof SkillForm] !== value)
+  const close = () => {
     forget()
     onClose()
   }
@@ -98,86 +77,84 @@ export function PersonalSkillEditor({ open, onClose, id }: PersonalSkillEditorPr
     onClose(true)
   }
   return (
-    <Modal
+    <FormDialog
       open={open}
-      onClose={() => void close()}
       width="min(640px, 92vw)"
       maxHeight="min(720px, 88vh)"
-      dismissible={!isBusy}
-    >
-      <ModalHeader
-        title={t(id === null ? 'personalSkill.addTitle' : 'personalSkill.editTitle')}
-        subtitle={t('personalSkill.subtitle')}
-        onClose={() => void close()}
-      />
-      {id === null && (
-        <ModalSection flush>
-          <Tabs
-            value={tab}
-            onValueChange={(next) => {
-              setTab(next === 'import' ? 'import' : 'write')
-              setError('')
-            }}
-          >
-            <TabsList aria-label={t('personalSkill.tabs.ariaLabel')}>
-              {(['write', 'import'] as const).map((one) => (
-                <TabsTab key={one} value={one} disabled={isBusy}>
-                  {t(`personalSkill.tabs.${one}`)}
-                </TabsTab>
-              ))}
-            </TabsList>
-          </Tabs>
-        </ModalSection>
-      )}
-      <ModalBody>
-        <div className="skill-fields" inert={isBusy}>
-          {isImport && <SkillImport file={file} onFile={setFile} run={run} />}
-          {!isImport && isLoaded && (
-            <SkillFields
-              form={form}
-              onChange={(fields) =>
-                change({
-                  fields: { ...typed.fields, ...fields },
-                  from: { ...typed.from, ...before },
-                })
-              }
-              isRestricted={(saved?.projects.length ?? 0) > 0}
-            />
-          )}
-          {load.isLoading && (
-            <output className="skill-loading">
-              <Spinner />
-              {t('personalSkill.loading')}
-            </output>
-          )}
-          {load.error !== undefined && !load.isLoading && (
-            <Callout
-              variant="danger"
-              actions={
-                <Button size="sm" onClick={load.reload}>
-                  {t('personalSkill.tryAgain')}
-                </Button>
-              }
+      title={t(id === null ? 'personalSkill.addTitle' : 'personalSkill.editTitle')}
+      subtitle={t('personalSkill.subtitle')}
+      tabs={
+        id === null && (
+          <ModalSection flush>
+            <Tabs
+              value={tab}
+              onValueChange={(next) => {
+                setTab(next === 'import' ? 'import' : 'write')
+                setError('')
+              }}
             >
-              {messageOf(load.error, t('skillDetail.loadFailed'))}
-            </Callout>
-          )}
-          {error && <Callout variant="danger">{error}</Callout>}
-        </div>
-      </ModalBody>
-      <ModalFooter
-        cancel={
-          <Button variant="subtle" disabled={isBusy} onClick={() => void close()}>
-            {t('personalSkill.cancel')}
-          </Button>
+              <TabsList aria-label={t('personalSkill.tabs.ariaLabel')}>
+                {(['write', 'import'] as const).map((one) => (
+                  <TabsTab key={one} value={one} disabled={isBusy}>
+                    {t(`personalSkill.tabs.${one}`)}
+                  </TabsTab>
+                ))}
+              </TabsList>
+            </Tabs>
+          </ModalSection>
+        )
+      }
+      isBusy={isBusy}
+      error={error}
+      unsaved={
+        isChanged && {
+          title: t('personalSkill.discard.title'),
+          message: t('personalSkill.discard.message'),
+          confirmLabel: t('personalSkill.discard.confirm'),
+          cancelLabel: t('personalSkill.discard.cancel'),
         }
-      >
-        <Button variant="primary" busy={isBusy} disabled={!canSave} onClick={() => void save()}>
-          {isBusy
-            ? t('personalSkill.saving')
-            : t(id === null ? 'personalSkill.add' : 'personalSkill.saveChanges')}
-        </Button>
-      </ModalFooter>
-    </Modal>
+      }
+      cancelLabel={t('personalSkill.cancel')}
+      onClose={close}
+      submitLabel={
+        isBusy
+          ? t('personalSkill.saving')
+          : t(id === null ? 'personalSkill.add' : 'personalSkill.saveChanges')
+      }
+      canSubmit={canSave}
+      onSubmit={save}
+    >
+      {isImport && <SkillImport file={file} onFile={setFile} run={run} />}
+      {!isImport && isLoaded && (
+        <SkillFields
+          form={form}
+          onChange={(fields) =>
+            change({
+              fields: { ...typed.fields, ...fields },
+              from: { ...typed.from, ...before },
+            })
+          }
+          isRestricted={(saved?.projects.length ?? 0) > 0}
+        />
+      )}
+      {load.isLoading && (
+        <output className="skill-loading">
+          <Spinner />
+          {t('personalSkill.loading')}
+        </output>
+      )}
+      {load.error !== undefined && !load.isLoading && (
+        <Callout
+          variant="danger"
+          actions={
+            <Button size="sm" onClick={load.reload}>
+              {t('personalSkill.tryAgain')}
+            </Button>
+          }
+        >
+          {messageOf(load.error, t('skillDetail.loadFailed'))}
+        </Callout>
+      )}
+    </FormDialog>
   )
 }

@@ -3,18 +3,9 @@ import { useTexts } from '../../../../lib/i18n'
 import { readable } from '../../../../lib/message-of'
 import { useAct } from '../../../../lib/use-act'
 import { host } from '../../../../platform/host'
-import {
-  Button,
-  Callout,
-  FormField,
-  Icon,
-  Input,
-  Modal,
-  ModalBody,
-  ModalFooter,
-  ModalHeader,
-} from '../../../../ui'
+import { Button, FormField, Icon, Input } from '../../../../ui'
 import { codingApi } from '../../../api/coding/client'
+import { FormDialog } from '../../../components/common/FormDialog'
 import type { DialogProps } from '../../../state/dialogs'
 import '../code-skills.css'
 
@@ -28,7 +19,6 @@ export function AddSkillSourceDialog({ open, onClose }: DialogProps<boolean>) {
   const [name, setName] = useState('')
   const [branch, setBranch] = useState(USUAL_BRANCH)
   const { isBusy, error, setError, run } = useAct()
-  const close = () => onClose()
   const choose = async () => {
     const answer = await host.pickCodeFolder()
     if (answer.ok) {
@@ -49,68 +39,54 @@ export function AddSkillSourceDialog({ open, onClose }: DialogProps<boolean>) {
     }
   }
   return (
-    <Modal open={open} onClose={close} size="sm" dismissible={!isBusy}>
-      <ModalHeader
-        title={t('skills.addSource.title')}
-        subtitle={t('skills.addSource.subtitle')}
-        onClose={close}
-      />
-      <ModalBody>
-        <div className="skill-fields" inert={isBusy}>
-          <FormField label={t('skills.addSource.repositoryLabel')} htmlFor="skill-repository">
-            <div className="skill-repository">
-              <Input
-                id="skill-repository"
-                // It is what the dialog asks for.
-                // oxlint-disable-next-line jsx-a11y/no-autofocus
-                autoFocus
-                spellCheck={false}
-                placeholder={EXAMPLE}
-                value={repository}
-                onChange={setRepository}
-              />
-              <Button onClick={() => void choose()}>
-                <Icon of="folder" size={14} />
-                {t('skills.addSource.choose')}
-              </Button>
-            </div>
-          </FormField>
-          <div className="skill-source-name">
-            <FormField label={t('skills.addSource.nameLabel')} optional>
-              <Input
-                placeholder={t('skills.addSource.namePlaceholder')}
-                value={name}
-                onChange={setName}
-              />
-            </FormField>
-            <FormField label={t('skills.addSource.branchLabel')}>
-              <Input
-                spellCheck={false}
-                placeholder={USUAL_BRANCH}
-                value={branch}
-                onChange={setBranch}
-              />
-            </FormField>
-          </div>
-          {error && <Callout variant="danger">{error}</Callout>}
-        </div>
-      </ModalBody>
-      <ModalFooter
-        cancel={
-          <Button variant="subtle" disabled={isBusy} onClick={close}>
-            {t('skills.cancel')}
+    <FormDialog
+      open={open}
+      size="sm"
+      title={t('skills.addSource.title')}
+      subtitle={t('skills.addSource.subtitle')}
+      isBusy={isBusy}
+      error={error}
+      cancelLabel={t('skills.cancel')}
+      onClose={() => onClose()}
+      submitLabel={t(isBusy ? 'skills.addSource.adding' : 'skills.addSource.add')}
+      canSubmit={repository.trim() !== ''}
+      onSubmit={add}
+    >
+      <FormField label={t('skills.addSource.repositoryLabel')} htmlFor="skill-repository">
+        <div className="skill-repository">
+          <Input
+            id="skill-repository"
+            // It is what the dialog asks for.
+            // oxlint-disable-next-line jsx-a11y/no-autofocus
+            autoFocus
+            spellCheck={false}
+            placeholder={EXAMPLE}
+            value={repository}
+            onChange={setRepository}
+          />
+          <Button onClick={() => void choose()}>
+            <Icon of="folder" size={14} />
+            {t('skills.addSource.choose')}
           </Button>
-        }
-      >
-        <Button
-          variant="primary"
-          busy={isBusy}
-          disabled={repository.trim() === ''}
-          onClick={() => void add()}
-        >
-          {t(isBusy ? 'skills.addSource.adding' : 'skills.addSource.add')}
-        </Button>
-      </ModalFooter>
-    </Modal>
+        </div>
+      </FormField>
+      <div className="skill-source-name">
+        <FormField label={t('skills.addSource.nameLabel')} optional>
+          <Input
+            placeholder={t('skills.addSource.namePlaceholder')}
+            value={name}
+            onChange={setName}
+          />
+        </FormField>
+        <FormField label={t('skills.addSource.branchLabel')}>
+          <Input
+            spellCheck={false}
+            placeholder={USUAL_BRANCH}
+            value={branch}
+            onChange={setBranch}
+          />
+        </FormField>
+      </div>
+    </FormDialog>
   )
 }

@@ -1,17 +1,10 @@
 import { useState } from 'react'
 import { useTexts } from '../../../../lib/i18n'
 import { useAct } from '../../../../lib/use-act'
-import {
-  Button,
-  Callout,
-  Checkbox,
-  Modal,
-  ModalBody,
-  ModalFooter,
-  ModalHeader,
-} from '../../../../ui'
+import { Checkbox } from '../../../../ui'
 import { codingApi } from '../../../api/coding/client'
 import type { SkillLibraryItem } from '../../../api/coding/records/skills'
+import { FormDialog } from '../../../components/common/FormDialog'
 import type { DialogProps } from '../../../state/dialogs'
 import { loadCodeProjects, useKnownProjects } from '../../data/use-code-projects'
 import { projectAssignments } from '../skill-groups'
@@ -27,7 +20,6 @@ export function SkillProjectsDialog({ open, onClose, item }: SkillProjectsDialog
   const { projects } = useKnownProjects()
   const [chosen, setChosen] = useState(item.enabled_project_ids)
   const { isBusy, error, run } = useAct()
-  const close = () => onClose()
   const assign = async () => {
     // Projects may have changed their skills since the list was read.
     const { items } = await codingApi.skillLibrary()
@@ -40,15 +32,23 @@ export function SkillProjectsDialog({ open, onClose, item }: SkillProjectsDialog
     if (await run(assign, t('skills.errors.updateProjects'))) onClose(true)
   }
   return (
-    <Modal open={open} onClose={close} size="sm" dismissible={!isBusy}>
-      <ModalHeader
-        title={item.name || t('skills.projects.title')}
-        subtitle={t('skills.projects.subtitle')}
-        onClose={close}
-      />
-      <ModalBody>
-        {projects.length === 0 && <p>{t('skills.projects.empty')}</p>}
-        <ul className="setup-choices is-tight" inert={isBusy}>
+    <FormDialog
+      open={open}
+      size="sm"
+      title={item.name || t('skills.projects.title')}
+      subtitle={t('skills.projects.subtitle')}
+      isBusy={isBusy}
+      error={error}
+      cancelLabel={t('skills.cancel')}
+      onClose={() => onClose()}
+      submitLabel={t(isBusy ? 'skills.saving' : 'skills.save')}
+      canSubmit={projects.length > 0}
+      onSubmit={save}
+    >
+      {projects.length === 0 ? (
+        <p>{t('skills.projects.empty')}</p>
+      ) : (
+        <ul className="setup-choices is-tight">
           {projects.map(({ id, name, resources }) => (
             <li key={id}>
               <Checkbox
@@ -65,24 +65,7 @@ export function SkillProjectsDialog({ open, onClose, item }: SkillProjectsDialog
             </li>
           ))}
         </ul>
-        {error && <Callout variant="danger">{error}</Callout>}
-      </ModalBody>
-      <ModalFooter
-        cancel={
-          <Button variant="subtle" disabled={isBusy} onClick={close}>
-            {t('skills.cancel')}
-          </Button>
-        }
-      >
-        <Button
-          variant="primary"
-          busy={isBusy}
-          disabled={projects.length === 0}
-          onClick={() => void save()}
-        >
-          {t(isBusy ? 'skills.saving' : 'skills.save')}
-        </Button>
-      </ModalFooter>
-    </Modal>
+      )}
+    </FormDialog>
   )
 }

@@ -2,20 +2,10 @@ import { useState } from 'react'
 import { useKeptForm } from '../../../../lib/drafts/use-kept-form'
 import { useTexts } from '../../../../lib/i18n'
 import { isTouch } from '../../../../lib/page/touch'
-import {
-  Button,
-  Callout,
-  FormField,
-  Icon,
-  Input,
-  Modal,
-  ModalFooter,
-  ModalHeader,
-  Textarea,
-} from '../../../../ui'
+import { Callout, FormField, Input, Textarea } from '../../../../ui'
 import type { SkillRecord } from '../../../api/skills'
 import { useSkillCatalogue } from '../../../state/data/skill-catalogue'
-import { confirmDiscard } from '../../../components/common/confirm-discard'
+import { FormDialog } from '../../../components/common/FormDialog'
 import { hasCapability } from '../../../lib/shared-items'
 import { canShareSkill } from '../../../lib/sharing/skill-access'
 import { isOwnShared } from '../../../lib/skills'
@@ -54,58 +44,42 @@ function SkillEditor({ open, onClose, skill }: SkillModalProps) {
     onClose,
   )
   const [isPending, setIsPending] = useState(false)
-  const close = async () => {
-    if (!isChanged || unshared || (await confirmDiscard())) end()
-  }
   return (
-    <Modal
+    <FormDialog
       open={open}
-      onClose={() => void close()}
-      dismissible={!isBusy}
       width="min(960px, 94vw)"
       height="min(680px, 88vh)"
+      title={t(skill ? 'skillModal.editTitle' : 'skillModal.addTitle')}
+      subtitle={t('skillModal.subtitle')}
+      hasColumns
+      isBusy={isBusy}
+      unsaved={isChanged && !unshared}
+      cancelLabel={t('skillModal.cancel')}
+      onClose={end}
+      submitLabel={
+        isBusy
+          ? t('skillCard.saving')
+          : t(
+              unshared
+                ? 'skillModal.retrySharing'
+                : skill
+                  ? 'skillModal.save'
+                  : 'skillModal.create',
+            )
+      }
+      submitIcon={skill || unshared ? undefined : 'plus'}
+      canSubmit={canSave && !(offers === 'audience' && isPending)}
+      onSubmit={save}
     >
-      <ModalHeader
-        title={t(skill ? 'skillModal.editTitle' : 'skillModal.addTitle')}
-        subtitle={t('skillModal.subtitle')}
-        onClose={() => void close()}
-      />
-      <div className="skill-editor">
-        <div className="skill-editor-columns">
-          <div className="skill-editor-texts">
-            {skill && isOwnShared(skill) && <p>{t('skillModal.ownSharedChangeNote')}</p>}
-            <Texts form={form} change={change} isNew={!skill} />
-            {unshared && <Callout variant="danger">{unshared.reason}</Callout>}
-          </div>
-          <SkillSettings {...{ form, change, offers, skill, setIsPending }} disabled={isBusy} />
+      <div className="skill-editor-columns">
+        <div className="skill-editor-texts">
+          {skill && isOwnShared(skill) && <p>{t('skillModal.ownSharedChangeNote')}</p>}
+          <Texts form={form} change={change} isNew={!skill} />
+          {unshared && <Callout variant="danger">{unshared.reason}</Callout>}
         </div>
+        <SkillSettings {...{ form, change, offers, skill, setIsPending }} />
       </div>
-      <ModalFooter
-        cancel={
-          <Button variant="subtle" disabled={isBusy} onClick={() => void close()}>
-            {t('skillModal.cancel')}
-          </Button>
-        }
-      >
-        <Button
-          variant="primary"
-          busy={isBusy}
-          disabled={!canSave || (offers === 'audience' && isPending)}
-          onClick={() => void save()}
-        >
-          {!skill && !isBusy && !unshared && <Icon of="plus" size={14} />}
-          {isBusy
-            ? t('skillCard.saving')
-            : t(
-                unshared
-                  ? 'skillModal.retrySharing'
-                  : skill
-                    ? 'skillModal.save'
-                    : 'skillModal.create',
-              )}
-        </Button>
-      </ModalFooter>
-    </Modal>
+    </FormDialog>
   )
 }
 

@@ -19,14 +19,13 @@ interface SkillSettingsProps {
   readonly form: SkillForm
   readonly change: (part: Partial<SkillForm>) => void
   readonly offers: SharingOffer
-  readonly disabled: boolean
   /** While people are to be chosen, and nobody is yet. */
   readonly setIsPending: (isPending: boolean) => void
 }
 
 /** Where a skill counts, and who has it. */
 export function SkillSettings(props: SkillSettingsProps) {
-  const { form, change, disabled } = props
+  const { form, change } = props
   const t = useTexts('library')
   const own = useStore(projects).filter(({ shared }) => !shared)
   // A project that is gone stays chosen until somebody chooses another.
@@ -36,7 +35,6 @@ export function SkillSettings(props: SkillSettingsProps) {
     <aside className="skill-settings" aria-label={t('skillModal.settings')}>
       <FormField label={t('skillDetail.project')}>
         <Select
-          disabled={disabled}
           value={form.project || ALL_PROJECTS_VALUE}
           leading={<Icon of={form.project ? 'folder' : 'globe'} />}
           options={[
@@ -55,7 +53,7 @@ export function SkillSettings(props: SkillSettingsProps) {
   )
 }
 
-function Audience({ skill, form, change, offers, disabled, setIsPending }: SkillSettingsProps) {
+function Audience({ skill, form, change, offers, setIsPending }: SkillSettingsProps) {
   const t = useTexts('library')
   const p = useTexts('projects')
   const { capabilities, teams, orgName } = useSkillSharing()
@@ -64,11 +62,7 @@ function Audience({ skill, form, change, offers, disabled, setIsPending }: Skill
     const help = !skill && p('messages.skillSharing.createHint')
     return (
       <FormField label={label} help={help}>
-        <SkillSharingSelect
-          disabled={disabled}
-          value={form.sharing}
-          onChange={(sharing) => change({ sharing })}
-        />
+        <SkillSharingSelect value={form.sharing} onChange={(sharing) => change({ sharing })} />
       </FormField>
     )
   }

@@ -2,18 +2,10 @@ import { useState } from 'react'
 import { textOf } from '../../../../../shared/json'
 import { formatTenths, useTexts } from '../../../../lib/i18n'
 import { messageOf } from '../../../../lib/message-of'
-import {
-  Button,
-  cx,
-  FormField,
-  Icon,
-  Modal,
-  ModalBody,
-  ModalFooter,
-  ModalHeader,
-} from '../../../../ui'
+import { Button, cx, FormField, Icon } from '../../../../ui'
 import { uploadSkillFile } from '../../../api/skills'
 import { loadSkillCatalogue, useSkillCatalogue } from '../../../state/data/skill-catalogue'
+import { FormDialog } from '../../../components/common/FormDialog'
 import { useFileChooser } from '../../../components/common/use-file-chooser'
 import { useFileDrop } from '../../../components/common/use-file-drop'
 import {
@@ -49,14 +41,20 @@ export function SkillUploadDialog({ open, onClose }: DialogProps) {
     setIsBusy(false)
   }
   return (
-    <Modal open={open} onClose={() => onClose()} dismissible={!isBusy} width="min(549px, 92vw)">
-      <ModalHeader
-        title={t('skills.upload.title')}
-        subtitle={t('skills.upload.subtitle')}
-        onClose={() => onClose()}
-      />
-      <ModalBody>
-        <DropZone file={file} disabled={isBusy} onChange={setFile} />
+    <FormDialog
+      open={open}
+      width="min(549px, 92vw)"
+      title={t('skills.upload.title')}
+      subtitle={t('skills.upload.subtitle')}
+      isBusy={isBusy}
+      cancelLabel={t('skillModal.cancel')}
+      onClose={() => onClose()}
+      submitLabel={t(isBusy ? 'skills.upload.uploading' : 'skills.upload.upload')}
+      submitIcon="upload"
+      onSubmit={file ? upload : undefined}
+    >
+      <div>
+        <DropZone file={file} onChange={setFile} />
         <h3 className="skill-needs-title">{t('skills.upload.requirements')}</h3>
         <ul className="skill-needs">
           <li>{t('skills.upload.requirementMd')}</li>
@@ -67,40 +65,25 @@ export function SkillUploadDialog({ open, onClose }: DialogProps) {
             label={p('messages.skillSharing.label')}
             help={p('messages.skillSharing.createHint')}
           >
-            <SkillSharingSelect value={sharing} disabled={isBusy} onChange={setSharing} />
+            <SkillSharingSelect value={sharing} onChange={setSharing} />
           </FormField>
         )}
-      </ModalBody>
-      <ModalFooter
-        cancel={
-          <Button variant="subtle" disabled={isBusy} onClick={() => onClose()}>
-            {t('skillModal.cancel')}
-          </Button>
-        }
-      >
-        {file && (
-          <Button variant="primary" busy={isBusy} onClick={() => void upload()}>
-            {!isBusy && <Icon of="upload" size={14} />}
-            {t(isBusy ? 'skills.upload.uploading' : 'skills.upload.upload')}
-          </Button>
-        )}
-      </ModalFooter>
-    </Modal>
+      </div>
+    </FormDialog>
   )
 }
 
 interface DropZoneProps {
   readonly file: File | null
-  readonly disabled: boolean
   readonly onChange: (file: File | null) => void
 }
 
 const BYTES_PER_KB = 1024
 
-function DropZone({ file, disabled, onChange }: DropZoneProps) {
+function DropZone({ file, onChange }: DropZoneProps) {
   const t = useTexts('library')
   const take = ([first]: readonly File[]) => first && onChange(first)
-  const { isDragging, dropHandlers } = useFileDrop({ onFiles: take, disabled })
+  const { isDragging, dropHandlers } = useFileDrop({ onFiles: take })
   const { chooser, chooseFiles } = useFileChooser(take, {
     accept: '.md,.skill,.zip',
     multiple: false,
@@ -112,12 +95,12 @@ function DropZone({ file, disabled, onChange }: DropZoneProps) {
           <Icon of="doc" />
           <b className="cut">{file.name}</b>
           <span>{t('skills.upload.sizeKb', { size: formatTenths(file.size / BYTES_PER_KB) })}</span>
-          <Button variant="subtle" size="sm" disabled={disabled} onClick={() => onChange(null)}>
+          <Button variant="subtle" size="sm" onClick={() => onChange(null)}>
             {t('recipients.removeTooltip')}
           </Button>
         </>
       ) : (
-        <button type="button" disabled={disabled} onClick={chooseFiles}>
+        <button type="button" onClick={chooseFiles}>
           <Icon of="upload" />
           {t('skills.upload.dropHint')}
         </button>
