@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto'
-import { cp, mkdir, open, readdir, rename, rm, stat, writeFile } from 'node:fs/promises'
+import { copyFile, cp, mkdir, open, readdir, rename, rm, stat, writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { retryOnTransientLock, type RetryOptions } from './fs-retry'
 
@@ -52,6 +52,21 @@ export async function makeFolder(folder: string) {
 /** Only after this does a power cut leave what a folder lists, or what was added to a file. */
 export const flushFolder = (folder: string) => flush(folder, 'r')
 export const flushFile = (path: string) => flush(path, 'r+')
+
+/** Copies a file: nobody ever finds half of it under its name. */
+export async function copyFileWhole(from: string, to: string) {
+  await makeFolder(dirname(to))
+  const draft = draftBeside(to)
+  try {
+    await copyFile(from, draft)
+    await flushFile(draft)
+    await rename(draft, to)
+  } catch (error) {
+    await rm(draft, { force: true }).catch(() => undefined)
+    throw error
+  }
+  await flushFolder(dirname(to))
+}
 
 /** Copies a folder so that a power cut can't take it any more: whoever has it may remove the other. */
 export async function copyWhole(from: string, to: string) {

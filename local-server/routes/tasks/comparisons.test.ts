@@ -86,3 +86,34 @@ test('a side becomes a task with what it made, and the comparison keeps what was
   expect(recordsOf((await json('GET', '/conversations/')).conversations)).toHaveLength(1)
   expect(await readdir(copy)).toEqual([])
 })
+
+test('both sides can be carried on with at the same time, and outlast the comparison', async () => {
+  const { json, call, ask, path, root } = await startWithModels()
+  await Promise.all([ask(0, 'Which?'), ask(1, 'Which?')])
+  const copy = join(root, 'server', 'sides')
+  for (const folder of await readdir(copy)) {
+    for (let at = 0; at < 100; at += 1) await writeFile(join(copy, folder, `${at}.md`), folder)
+  }
+  const project = await json('POST', '/projects/', { name: 'Bakery' })
+  const given = { projectId: project.id, modelLabel: 'Baker' }
+  const answers = await Promise.all([
+    json('POST', `${path}/sides/a/continue`, given),
+    json('POST', `${path}/sides/b/continue`, given),
+    json('PUT', `${path}/verdicts/0`, { winner: 'b' }),
+  ])
+  expect(answers).toMatchObject([{ carriedAll: true }, { carriedAll: true }, { verdict: 'b' }])
+  expect(await json('GET', path)).toMatchObject({
+    verdict: 'b',
+    sides: [{ carryIncomplete: false }, { carryIncomplete: false }],
+  })
+
+  // What was worked on since is not replaced when the rest is asked for once more.
+  const folder = join(asText(project.path), 'Which bread- (Baker)')
+  await writeFile(join(folder, '1.md'), 'Mine')
+  await json('POST', `${path}/sides/a/continue`, given)
+  expect(await readFile(join(folder, '1.md'), 'utf8')).toBe('Mine')
+
+  expect((await call('DELETE', path)).status).toBe(204)
+  expect(recordsOf((await json('GET', '/conversations/')).conversations)).toHaveLength(2)
+  expect(await readdir(`${folder}-2`)).toHaveLength(100)
+})
