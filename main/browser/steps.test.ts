@@ -19,9 +19,14 @@ async function run(
   const host: StepHost = {
     pacing,
     ask: async ({ kind }) =>
-      ({ viewport, locate: located, atPoint: null, focusedSecret: { secret: false }, ...answers })[
-        kind
-      ] as never,
+      ({
+        viewport,
+        locate: located,
+        reach: { ok: true, x: 125, y: 110 },
+        atPoint: null,
+        focusedSecret: { secret: false },
+        ...answers,
+      })[kind] as never,
     load: async () => undefined,
     move: async () => undefined,
     withInput: (act) =>
@@ -71,6 +76,13 @@ test.each<[string, BrowserStep, Partial<Record<PageRequestKind, unknown>>, strin
     { locate: { found: false } },
     'stale_element',
     'element 7 is no longer on the page',
+  ],
+  [
+    'a press that another control would get',
+    click({ element: 7 }),
+    { reach: { ok: false, covering: { id: 9, role: 'button', name: 'Pay now' } } },
+    'stale_element',
+    'element 7 can\'t be reached: a press there would get to button "Pay now", element 9, instead. It is covered or folded away; close or open what hides it first',
   ],
   [
     'the middle button, which pastes',

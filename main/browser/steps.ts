@@ -3,7 +3,13 @@ import type { BrowserStep, StepRequest, StepTarget } from '../../shared/browser/
 import type { Point } from '../../shell/types'
 import type { AgentInput, Pacing } from './input'
 import { BACKSPACE, editsText, parseKeyCombo, pastes, PRESS_ENTER } from './input-keys'
-import type { PageReply, PageRequest, PageRequestKind, ViewportSize } from './page-script/types'
+import type {
+  Box,
+  PageReply,
+  PageRequest,
+  PageRequestKind,
+  ViewportSize,
+} from './page-script/types'
 import { screenshotScale } from './screenshot'
 
 /** What a step needs of its tab. Each ends with `human_in_control` once the person takes over. */
@@ -23,6 +29,12 @@ type StepOf<Action extends BrowserStep['action']> = Extract<
 const SCROLL_AGAIN_MS = 150
 const SCROLL_ROUNDS = 3
 
+/** How often a press follows a page that moves under the pointer. */
+const POINT_ROUNDS = 3
+const NEAR_PX = 4
+
+const calledBy = ({ role, name }: { readonly role: string; readonly name: string }) =>
+  name === '' ? role : `${role} ${JSON.stringify(name)}`
 const stale = (id: number, why: string) => new BridgeError('stale_element', `element ${id} ${why}`)
 const bad = (message: string) => new BridgeError('bad_request', message)
 const gone = (id: number) => stale(id, 'is no longer on the page')
@@ -51,16 +63,16 @@ export async function runStep(
           "the agent can't paste the person's selection, which a middle click does on Linux; click with the left or right button",
         )
       return host.withInput(async (input) =>
-        input.click(await targetPoint(host, input, step.target, coords), step.button, step.clicks),
+        input.click(await pressPoint(host, input, step.target, coords), step.button, step.clicks),
       )
     case 'hover':
       return host.withInput(async (input) =>
-        input.moveTo(await targetPoint(host, input, step.target, coords)),
+        input.moveTo(await pressPoint(host, input, step.target, coords)),
       )
     case 'drag':
       return host.withInput(async (input) => {
-        const from = await targetPoint(host, input, step.from, coords)
-        await input.drag(from, await targetPoint(host, input, step.to, coords))
+        const from = await pressPoint(host, input, step.from, coords)
+        await input.drag(from, await pointOn(host, input, step.to, coords))
       })
     case 'scroll':
       return host.withInput((input) => scroll(host, input, step))
@@ -73,8 +85,15 @@ export async function runStep(
 
 const centreOf = ({ width, height }: ViewportSize): Point => ({ x: width / 2, y: height / 2 })
 
-/** A point in the middle of what can be seen of an element, scrolled to as a person scrolls. */
-async function elementPoint(host: StepHost, input: AgentInput, id: number): Promise<Point> {
+/** Anywhere near the middle, as shares of a box's width and height. */
+type Somewhere = readonly [number, number]
+const somewhere = (pacing: Pacing): Somewhere => [
+  0.3 + 0.4 * pacing.random(),
+  0.3 + 0.4 * pacing.random(),
+]
+
+/** What can be seen of an element, scrolled to as a person scrolls. */
+async function bringIntoView(host: StepHost, input: AgentInput, id: number): Promise<Box> {
   const locate = async (reveal: boolean) => {
     const seen = await host.ask({ kind: 'locate', id, reveal })
     if (seen.found) input.stayWithin(seen.viewport)
@@ -97,21 +116,80 @@ async function elementPoint(host: StepHost, input: AgentInput, id: number): Prom
   const [left, right] = [Math.max(0, box.x), Math.min(viewport.width, box.x + box.width)]
   const [top, bottom] = [Math.max(0, box.y), Math.min(viewport.height, box.y + box.height)]
   if (right <= left || bottom <= top) throw stale(id, 'is outside the view')
-  const somewhere = () => 0.3 + 0.4 * host.pacing.random()
-  return { x: left + (right - left) * somewhere(), y: top + (bottom - top) * somewhere() }
+  return { x: left, y: top, width: right - left, height: bottom - top }
 }
 
-type Located = Extract<PageReply<'locate'>, { readonly found: true }>
-const isOutside = (seen: PageReply<'locate'>): seen is Located =>
-  seen.found && seen.shown && !seen.inViewport
+const pointIn = ({ x, y, width, height }: Box, [across, down]: Somewhere): Point => ({
+  x: x + width * across,
+  y: y + height * down,
+})
 
-async function targetPoint(
+const pointOn = (
+  host: StepHost,
+  input: AgentInput,
+  target: StepTarget,
+  coords: StepRequest['coords'],
+  within: Somewhere = somewhere(host.pacing),
+): Promise<Point> =>
+  'element' in target
+    ? freePoint(host, input, target.element, within)
+    : freePlace(host, input, target, coords)
+
+/** A point where a press gets to the element itself: others may lie over it, and it may be folded away. */
+async function freePoint(
+  host: StepHost,
+  input: AgentInput,
+  id: number,
+  at: Somewhere,
+): Promise<Point> {
+  await bringIntoView(host, input, id)
+  const seen = await host.ask({ kind: 'reach', id, at })
+  if (seen.ok) return seen
+  // It may lie under a bar at the edge of the view.
+  await host.ask({ kind: 'locate', id, reveal: true })
+  const again = await host.ask({ kind: 'reach', id, at })
+  if (again.ok) return again
+  const { covering } = again
+  const other = covering
+    ? `${calledBy(covering)}${covering.id === null ? '' : `, element ${covering.id},`}`
+    : 'something else'
+  throw stale(
+    id,
+    `can't be reached: a press there would get to ${other} instead. It is covered or folded away; close or open what hides it first`,
+  )
+}
+
+/** Leads the pointer to where a press is meant to go. What it meets on its way may open, and move the page. */
+async function pressPoint(
   host: StepHost,
   input: AgentInput,
   target: StepTarget,
   coords: StepRequest['coords'],
 ): Promise<Point> {
-  if ('element' in target) return elementPoint(host, input, target.element)
+  const within = somewhere(host.pacing)
+  const find = () => pointOn(host, input, target, coords, within)
+  let at = await find()
+  for (let round = 0; round < POINT_ROUNDS; round += 1) {
+    await input.moveTo(at)
+    const before = at
+    at = await find()
+    if (isNear(before, at)) break
+  }
+  return at
+}
+
+const isNear = (one: Point, other: Point) => Math.hypot(one.x - other.x, one.y - other.y) < NEAR_PX
+
+type Located = Extract<PageReply<'locate'>, { readonly found: true }>
+const isOutside = (seen: PageReply<'locate'>): seen is Located =>
+  seen.found && seen.shown && !seen.inViewport
+
+async function freePlace(
+  host: StepHost,
+  input: AgentInput,
+  target: Point,
+  coords: StepRequest['coords'],
+): Promise<Point> {
   const viewport = await host.ask({ kind: 'viewport' })
   input.stayWithin(viewport)
   const scale = coords === 'screenshot' ? screenshotScale(viewport.width) : 1
@@ -122,10 +200,9 @@ async function targetPoint(
   // Whether a step may be taken is judged by the element that it names.
   const control = await host.ask({ kind: 'atPoint', ...at })
   if (control) {
-    const { id, role, name } = control
-    const called = name === '' ? role : `${role} ${JSON.stringify(name)}`
+    const { id } = control
     throw bad(
-      `${named} is on ${called}, element ${id}; take this step on element ${id} instead of by position`,
+      `${named} is on ${calledBy(control)}, element ${id}; take this step on element ${id} instead of by position`,
     )
   }
   return at
@@ -163,7 +240,7 @@ async function scroll(
   const at =
     element === undefined
       ? centreOf(await host.ask({ kind: 'viewport' }))
-      : await elementPoint(host, input, element)
+      : pointIn(await bringIntoView(host, input, element), somewhere(host.pacing))
   const [dx, dy] = DIRECTIONS[direction]
   await input.wheel(at, dx * amount, dy * amount)
 }

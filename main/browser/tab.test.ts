@@ -21,6 +21,20 @@ const FORM = `<title>Form</title><body style="height:3000px">
   <script>events = []; for (const type of ['pointerdown', 'mousedown', 'focusin', 'mouseup', 'click', 'keydown', 'beforeinput', 'input', 'keyup', 'change', 'blur'])
     addEventListener(type, (event) => events.push(type + (event.isTrusted ? '' : '!')), true)</script>`
 
+/** Harmless controls, and what lies where they seem to be. */
+const HIDDEN = `<body style="margin:0;font:16px sans-serif"><script>pressed = ''; addEventListener('click', (event) => { pressed = event.target.closest('button, a, input, label')?.id }, true)</script>
+  <details><summary>More</summary><button id=closed>Closed</button></details>
+  <div style="max-height:0;overflow:hidden"><button id=folded>Show help</button></div><button id=pay>Pay now</button>
+  <p style="width:90px">A few words <a id=wrapped href="#x">over two</a></p>
+  <label><input type=checkbox id=box aria-label=Agree style="position:absolute;width:1px;height:1px;clip-path:inset(50%)"> I do agree</label>
+  <x-button></x-button>
+  <div style="height:450px"></div><button id=below>Read more</button><div style="height:450px"></div>
+  <button id=covered style="position:absolute;top:400px;left:0">Covered</button>
+  <div style="position:fixed;bottom:0;left:0;right:0;height:120px;background:#ccc">We use cookies <button id=accept>Accept all</button></div>
+  <div style="position:absolute;top:390px;left:0;width:300px;height:50px;background:#eee">A layer</div>
+  <script>document.querySelector('x-button').attachShadow({ mode: 'open' }).innerHTML = '<button onclick="pressed = 1"><slot></slot></button>'
+  document.querySelector('x-button').textContent = 'Slotted'</script>`
+
 let opened: TestWindow
 let site: Server
 let url: string
@@ -49,7 +63,7 @@ beforeAll(async () => {
         : path === '/order'
           ? `<title>${request.method}</title><form method=post><button>Order</button></form>`
           : `<title>${path}</title>`
-    response.end(path === '/form' ? FORM : page)
+    response.end(path === '/form' ? FORM : path === '/hidden' ? HIDDEN : page)
   }).listen(0, '127.0.0.1')
   guarded = createServer((request, response) => {
     reached.push(request.url ?? '')
@@ -109,10 +123,10 @@ const click = (element: number, button: 'left' | 'right' = 'left'): BrowserStep 
   clicks: 1,
 })
 
-async function openForm() {
+async function openForm(path = '/form') {
   const tab = newTab()
   tab.park({ x: 0, y: 0, width: 600, height: 500 })
-  await tab.load(`${url}/form`)
+  await tab.load(url + path)
   const { elements } = await tab.read(0)
   const find = (name: string): PageElement => {
     const found = elements.find((element) => element.name === name)
@@ -153,6 +167,32 @@ test('A task’s agent works in a tab out of sight as a person would', async () 
   expect(tab.url).toBe(`${url}/form`)
   // All the while the person's own keyboard was in the app.
   expect(await opened.window.main.evaluate('composer.value')).toBe('')
+  tab.close()
+})
+
+test('A press reaches the control that it names, or none', async () => {
+  const { tab, find } = await openForm('/hidden')
+  const pressed = () => views.at(-1)?.evaluate('pressed')
+  expect(() => find('Closed')).toThrow('No Closed')
+  for (const [name, why] of [
+    ['Show help', 'button "Pay now"'],
+    ['Covered', 'text "A layer"'],
+  ] as const)
+    await expect(does(tab, click(find(name).id))).rejects.toMatchObject({
+      code: 'stale_element',
+      message: expect.stringContaining(why),
+    })
+  expect(await pressed()).toBe('')
+  for (const [name, id] of [
+    ['over two', 'wrapped'],
+    ['Agree', 'box'],
+    ['Slotted', 1],
+    // It comes into view under the cookies at first.
+    ['Read more', 'below'],
+  ] as const) {
+    await does(tab, click(find(name).id))
+    expect(await pressed()).toBe(id)
+  }
   tab.close()
 })
 

@@ -24,6 +24,8 @@ export const isConnected = reader(Node.prototype, 'isConnected')
 export const contentOf = reader(Node.prototype, 'textContent')
 export const childrenOf = reader(Node.prototype, 'childNodes')
 export const shadowOf = reader(Element.prototype, 'shadowRoot')
+export const slotOf = reader(Element.prototype, 'assignedSlot')
+export const labelledControlOf = reader(HTMLLabelElement.prototype, 'control')
 const tagNameOf = reader(Element.prototype, 'tagName')
 const renderedText = reader(HTMLElement.prototype, 'innerText')
 const editability = reader(HTMLElement.prototype, 'isContentEditable')
@@ -46,9 +48,12 @@ export const boxOf = (element) => Element.prototype.getBoundingClientRect.call(e
 /** Editable in fact, which also holds for what lies inside an editor. @param {Element} element */
 export const isEditable = (element) => element instanceof HTMLElement && editability(element)
 
-/** What an element shows as text, else what it holds. @param {Element} element */
+/** @param {Element} element */
 export const shownTextOf = (element) =>
-  (element instanceof HTMLElement ? renderedText(element) : '') || contentOf(element) || ''
+  (element instanceof HTMLElement ? renderedText(element) : contentOf(element)) || ''
+
+/** What an element shows as text, else what it holds. @param {Element} element */
+export const anyTextOf = (element) => shownTextOf(element) || contentOf(element) || ''
 
 /** What was put into an element of a component from outside. @param {Element} element */
 export const slottedIn = (element) =>
@@ -86,7 +91,8 @@ export const isDrawn = (element) => Element.prototype.checkVisibility.call(eleme
 
 /** @param {Element} element @param {import('./types').Box} box */
 export function isShown(element, box) {
-  if (box.width <= 0 || box.height <= 0) return false
+  // Also what lies in a closed part of the page has a size.
+  if (box.width <= 0 || box.height <= 0 || !isDrawn(element)) return false
   const { visibility, display, opacity } = getComputedStyle(element)
   return visibility !== 'hidden' && display !== 'none' && Number(opacity || 1) > 0
 }

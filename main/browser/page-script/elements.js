@@ -104,11 +104,15 @@ function nameOf(world, document, element, role) {
     return clean(title || attributeOf(element, 'name') || 'frame', MAX_NAME)
   if (element instanceof HTMLInputElement && /^(?:button|submit|reset)$/.test(inputType(element)))
     return clean(element.value || inputType(element), MAX_NAME)
+  const picture = clean(attributeOf(element, 'alt') || '', MAX_NAME)
+  if (tagOf(element) === 'input' && inputType(element) === 'image')
+    return picture || clean(title, MAX_NAME) || 'submit'
   const hint = HINTED_ROLES.test(role) && (placeholder || title || attributeOf(element, 'name'))
   return (
     clean(hint || '', MAX_NAME) ||
     clean(textOf(world, element), MAX_NAME) ||
     clean(slottedText(world, element), MAX_NAME) ||
+    picture ||
     clean(pictureText(element) || title || placeholder, MAX_NAME)
   )
 }
@@ -141,6 +145,16 @@ function ownLabels(world, document, element) {
   if (!matches(element, 'button, input, meter, output, progress, select, textarea')) return ''
   const { labels } = /** @type {HTMLInputElement} */ (element)
   return [...(labels ?? [])].map((label) => wordsOf(world, document, label, element)).join(' ')
+}
+
+/** An element keeps its first number. @param {PageWorld} world @param {Element} element */
+export function idOf(world, element) {
+  const known = world.byElement.get(element)
+  if (known !== undefined) return known
+  const id = world.next++
+  world.ids.set(id, element)
+  world.byElement.set(element, id)
+  return id
 }
 
 /**

@@ -1,5 +1,5 @@
 import { activeInDocument, activeInShadow, bodyOf, contains } from './dom.js'
-import { contentOf, isEditable, parentOf, shadowOf } from './dom.js'
+import { contentOf, isEditable, parentOf, shadowOf, slotOf } from './dom.js'
 import { isTextField } from './elements.js'
 import { isSecret } from './secrets.js'
 
@@ -7,7 +7,7 @@ import { isSecret } from './secrets.js'
 /** @import { PageWorld } from './world.js' */
 
 /** The element that gets the keys, in whatever shadow root it lies. @param {Document} document */
-function focused(document) {
+export function focused(document) {
   let active = activeInDocument(document)
   for (;;) {
     const shadow = active && shadowOf(active)
@@ -17,10 +17,16 @@ function focused(document) {
   }
 }
 
-/** A node and what it stands in, out through shadow roots. @param {Node | null} node */
+/** A node and what it stands in, out through slots and shadow roots. @param {Node | null} node */
 export function* outwards(node) {
-  for (let at = node; at; at = at instanceof ShadowRoot ? at.host : parentOf(at)) yield at
+  for (let at = node; at; at = around(at)) yield at
 }
+
+/** @param {Node} node */
+const around = (node) =>
+  node instanceof ShadowRoot
+    ? node.host
+    : (node instanceof Element && slotOf(node)) || parentOf(node)
 
 /** @param {Document} document @param {Element} element */
 function hasFocus(document, element) {

@@ -5,6 +5,7 @@ import dom from './dom.js?raw'
 import elements from './elements.js?raw'
 import focus from './focus.js?raw'
 import options from './options.js?raw'
+import reach from './reach.js?raw'
 import secrets from './secrets.js?raw'
 import text from './text.js?raw'
 import type { PageRead, PageRequest, PageRequestKind } from './types'
@@ -19,7 +20,7 @@ const WORLD = 'globalThis.__briselBrowserWorld'
 /** What a page's hidden world runs to answer a request: a text, since nothing of ours lives there. */
 export const pageWorldSource = <K extends PageRequestKind>(request: PageRequest<K>): string =>
   inScope(
-    [dom, secrets, text, elements, focus, options, world],
+    [dom, secrets, text, elements, focus, options, reach, world],
     `return pageWorld(document, ${WORLD} ??= newWorld(), ${JSON.stringify(request)})`,
   )
 

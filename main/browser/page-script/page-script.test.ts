@@ -28,9 +28,16 @@ of two lines</textarea><x-box>Slotted</x-box>
   document.querySelector('#colour').addEventListener('change', (event) => { document.title = event.target.value })
 </script>`
 
+/** Nothing is drawn yet. */
+const BARE = `<body><div id="root"></div><script>const state = { token: 'abc123' }</script>`
+
 let page: TestWindow
 beforeAll(async () => {
-  page = await openTestWindow({ pages: { '/': FORM }, source: '', values: () => null })
+  page = await openTestWindow({
+    pages: { '/': FORM, '/bare': BARE },
+    source: '',
+    values: () => null,
+  })
   await page.window.main.load('http://app.localhost/')
 })
 afterAll(() => page.end())
@@ -154,4 +161,13 @@ test('tells the control under a point', async () => {
   })
   expect(await at(`document.querySelector('[type=checkbox]')`)).toBeNull()
   expect(await at(`document.querySelector('p')`)).toBeNull()
+})
+
+test('names pictures that are pressed, and takes no script for text', async () => {
+  await page.window.main.load('http://app.localhost/bare')
+  expect(await read()).toMatchObject({ text: '', elements: [] })
+  await inPage(`document.body.insertAdjacentHTML('beforeend', \`<input type="image" alt="Buy now">
+    <input type="image" src="x"><img role="button" alt="Delete account" width="9" height="9">\`)`)
+  const names = (await read()).elements.map(({ name }) => name)
+  expect(names).toEqual(['Buy now', 'submit', 'Delete account'])
 })

@@ -1,4 +1,4 @@
-import { childrenOf, contentOf, isDrawn, shownTextOf, slottedIn } from './dom.js'
+import { anyTextOf, childrenOf, contentOf, isDrawn, shownTextOf, slottedIn } from './dom.js'
 import { isSecret } from './secrets.js'
 
 /** @import { PageWorld } from './world.js' */
@@ -14,17 +14,27 @@ const holdsSecret = (world, element) =>
     isSecret(world, editor),
   )
 
-/** An element's text as it is shown. @param {PageWorld} world @param {Element} element @returns {string} */
-export function textOf(world, element) {
+/**
+ * @param {PageWorld} world @param {Element} element
+ * @param {(element: Element) => string} read how an element without secrets is read
+ * @returns {string}
+ */
+function textBy(world, element, read) {
   if (isSecret(world, element)) return ''
-  if (!holdsSecret(world, element)) return shownTextOf(element)
+  if (!holdsSecret(world, element)) return read(element)
   return [...childrenOf(element)]
     .map((child) => {
       if (!(child instanceof Element)) return contentOf(child) ?? ''
-      return isDrawn(child) ? textOf(world, child) : ''
+      return isDrawn(child) ? textBy(world, child, read) : ''
     })
     .join('\n')
 }
+
+/** An element's text, for a name: where nothing shows, what it holds. @param {PageWorld} world @param {Element} element */
+export const textOf = (world, element) => textBy(world, element, anyTextOf)
+
+/** What people read there, and no source of a script. @param {PageWorld} world @param {Element} element */
+export const readableText = (world, element) => textBy(world, element, shownTextOf)
 
 /** The words that a component's own button, say, was given. @param {PageWorld} world @param {Element} element */
 export const slottedText = (world, element) =>

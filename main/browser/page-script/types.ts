@@ -13,6 +13,7 @@ export interface PageRequests {
   readonly focusField: [{ readonly id: number; readonly select: boolean }, FocusFieldAnswer]
   readonly focus: [{ readonly id: number; readonly editing: boolean }, FocusAnswer]
   readonly select: [{ readonly id: number; readonly values: readonly string[] }, SelectAnswer]
+  readonly reach: [{ readonly id: number; readonly at: readonly [number, number] }, ReachAnswer]
   readonly atPoint: [{ readonly x: number; readonly y: number }, ControlAtPoint | null]
   readonly watch: [object, { readonly ok: true }]
 }
@@ -70,6 +71,19 @@ export type SelectAnswer =
   | { readonly ok: true; readonly chosen: readonly string[] }
   | Refusal<'not_found' | 'secret' | 'not_select' | 'single'>
   | (Refusal<'no_option'> & { readonly options: readonly string[] })
+
+/** Where a press reaches an element, or what would get it instead. Null where nothing of it is in view. */
+export type ReachAnswer =
+  | { readonly ok: true; readonly x: number; readonly y: number }
+  | {
+      readonly ok: false
+      readonly covering: {
+        /** None for what is no control. */
+        readonly id: number | null
+        readonly role: string
+        readonly name: string
+      } | null
+    }
 
 /** A control that a press at this point would reach. */
 export interface ControlAtPoint {

@@ -1,12 +1,13 @@
 import { bodyOf, boxOf, clean, elementsIn, isConnected, isShown } from './dom.js'
 import { rootElementOf, scrollerOf, shadowOf, tagOf, titleOf, viewportSize } from './dom.js'
-import { describe, isDisabled, roleOf } from './elements.js'
-import { focusElement, focusField, isFocusSecret, isInField, outwards } from './focus.js'
+import { describe, idOf, isDisabled, roleOf } from './elements.js'
+import { focusElement, focusField, isFocusSecret, isInField } from './focus.js'
 import { selectOptions } from './options.js'
+import { controlAt, pointOn } from './reach.js'
 import { isSecret, watchRoot, watchSecrets } from './secrets.js'
-import { textOf } from './text.js'
+import { readableText } from './text.js'
 
-/** @import { Box, ControlAtPoint, LocateAnswer, PageRead, PageRequest, ViewportSize } from './types' */
+/** @import { Box, LocateAnswer, PageRead, PageRequest, ViewportSize } from './types' */
 
 /**
  * What is remembered of one document, hidden from its page.
@@ -19,9 +20,6 @@ import { textOf } from './text.js'
  * @property {WeakSet<Node>} watched
  */
 
-/** Roles on which a press by position is refused: nobody could judge what it does. */
-const POINT_CONTROLS =
-  /^(?:button|link|menuitem|menuitemcheckbox|menuitemradio|tab|option|treeitem|clickable)$/
 const MAX_TITLE = 300
 
 /** @returns {PageWorld} */
@@ -55,6 +53,8 @@ export function pageWorld(document, world, request) {
       return focusElement(world, document, elementOf(world, request.id), request.editing)
     case 'select':
       return selectOptions(world, elementOf(world, request.id), request.values)
+    case 'reach':
+      return pointOn(document, world, elementOf(world, request.id), request.at)
     case 'atPoint':
       return controlAt(document, world, request)
     case 'watch':
@@ -67,16 +67,6 @@ export function pageWorld(document, world, request) {
 function elementOf(world, id) {
   const element = world.ids.get(id)
   return element && isConnected(element) ? element : null
-}
-
-/** An element keeps its first number. @param {PageWorld} world @param {Element} element */
-function idOf(world, element) {
-  const known = world.byElement.get(element)
-  if (known !== undefined) return known
-  const id = world.next++
-  world.ids.set(id, element)
-  world.byElement.set(element, id)
-  return id
 }
 
 /** @param {Box} box @param {ViewportSize} viewport */
@@ -99,7 +89,7 @@ function snapshot(document, world, { maxText, maxElements }) {
   }
   const viewport = viewportSize()
   const body = bodyOf(document)
-  const text = body ? tidy(textOf(world, body)) : ''
+  const text = body ? tidy(readableText(world, body)) : ''
   const scroller = scrollerOf(document) ?? rootElementOf(document)
   return {
     url: location.href,
@@ -186,26 +176,4 @@ function locate(world, element, reveal) {
     tag: tagOf(element),
     viewport,
   }
-}
-
-/**
- * @param {Document} document @param {PageWorld} world
- * @param {{ readonly x: number, readonly y: number }} point
- * @returns {ControlAtPoint | null}
- */
-function controlAt(document, world, { x, y }) {
-  let top = Document.prototype.elementFromPoint.call(document, x, y)
-  for (;;) {
-    const deeper = top && shadowOf(top)?.elementFromPoint(x, y)
-    if (!deeper || deeper === top) break
-    top = deeper
-  }
-  for (const element of outwards(top)) {
-    const role = element instanceof Element ? roleOf(element) : null
-    if (role === null || !(element instanceof Element)) continue
-    if (!POINT_CONTROLS.test(role) || tagOf(element) === 'iframe') return null
-    const { id, name } = describe(world, document, { element, role, id: idOf(world, element) })
-    return { id, role, name }
-  }
-  return null
 }
