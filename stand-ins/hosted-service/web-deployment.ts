@@ -12,6 +12,7 @@ import { previewRoutes } from '../../local-server/routes/artifacts/artifacts'
 import { createLocalServer } from '../../local-server/server'
 import { openPreviews } from '../../local-server/store/previews'
 import type { Previews } from '../../local-server/store/previews'
+import { LOCAL_WEB_HOST } from '../../shared/web-page/app-origins'
 import type { Accounts, Organization } from './accounts'
 import { openColleagueSkills } from './colleague-skills'
 import { openDatabases } from './databases'
@@ -31,7 +32,7 @@ interface Deployment {
 
 /** The page has a name of its own, by which its requests are told from those of the services. */
 export const isForPage = ({ headers }: IncomingMessage) =>
-  headers.host?.startsWith('brisel.') === true
+  headers.host?.replace(/:\d+$/, '') === LOCAL_WEB_HOST
 
 /**
  * The hosted page and the API behind it: each person has a local server in each organisation, and no
@@ -60,6 +61,7 @@ export function webDeployment(deployment: Deployment): Answer {
     if ('refusal' in member) return member.refusal
     const routes = [
       ...ownRoutes(member.organization),
+      ...noCodeMode,
       ...databases.routesOf(member.organization.id),
     ]
     const own = run(findRoute(routes, method, path))
@@ -139,6 +141,11 @@ const ownRoutes = ({ name }: Organization) => [
   route('GET /settings/raw', () => refuse(403, 'This deployment keeps its settings file.')),
   route('POST /settings/raw', () => refuse(403, 'This deployment keeps its settings file.')),
 ]
+
+/** Who signs in here need not be the person whose machine this is. */
+const noCodeMode = (['GET', 'POST', 'PUT', 'PATCH', 'DELETE'] as const).map((method) =>
+  route(`${method} /coding/{path*}`, () => notFound('Code mode')),
+)
 
 const start = (page: string): Reply => ({ kind: 'file', path: join(page, 'index.html') })
 

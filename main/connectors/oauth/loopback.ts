@@ -1,5 +1,6 @@
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
+import { admitOwnPerson } from '../../../node/http/own-person'
 
 export interface LoopbackServer {
   readonly port: number
@@ -14,7 +15,8 @@ export type LoopbackAnswer = (
 ) => void
 
 /**
- * Serves the person's own browser for a moment. Resolves once it listens on this machine alone.
+ * Serves the person's own browser for a moment, and nobody else's: everybody on the machine can read the
+ * address that a browser was started with. Resolves once it listens on this machine alone.
  * @param port 0 for any that is free; rejects when a fixed one is taken
  */
 export function listenOnLoopback(port: number, answer: LoopbackAnswer): Promise<LoopbackServer> {
@@ -29,7 +31,7 @@ export function listenOnLoopback(port: number, answer: LoopbackAnswer): Promise<
       else response.writeHead(400).end()
     })
     server.once('error', reject)
-    server.listen(port, '127.0.0.1', () => {
+    admitOwnPerson(server).listen(port, '127.0.0.1', () => {
       resolve({
         port: (server.address() as AddressInfo).port,
         close() {
