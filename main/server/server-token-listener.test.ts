@@ -60,13 +60,21 @@ test.each<[string, Sent, readonly (string | null)[]]>([
   ['an image of the page', { as: 'image' }, ['Bearer token', null]],
   ['a frame below the page', { isMainFrame: false }, ['Bearer token', null]],
   ['the document preview', { isMainFrame: false, isPreview: true }, [null, null]],
+  ['a form that a frame sends', { as: 'iframe' }, [null, null]],
+  ['a page in place of the app', { as: 'document' }, [null, null]],
   ['another view', { from: {} as View }, [null, null]],
-  ['another program', { from: null }, [null, null]],
   ['a call to localhost', { to: `http://localhost:${PORT}/` }, [null, 'forged']],
   ['a call to another port', { to: 'http://127.0.0.1:1/' }, [null, 'forged']],
 ])('%s', async (_name, sent, credentials) => {
   publishServerCredentials({ authToken: 'token', windowProof: 'proof' })
   expect(await send(sent)).toEqual(credentials)
+})
+
+test('nothing leaves for a server that has proved nothing, nor what belongs to no view', async () => {
+  expect(await send({})).toBe('cancel')
+  expect(await send({ as: 'image' })).toBe('cancel')
+  publishServerCredentials({ authToken: 'token', windowProof: 'proof' })
+  expect(await send({ from: null })).toBe('cancel')
 })
 
 test('a request that waited for the server leaves with what was published meanwhile', async () => {
@@ -79,7 +87,7 @@ test('a request that waited for the server leaves with what was published meanwh
     () => start,
   )
   const held = send({ gate })
-  expect(await send({ gate, to: 'http://127.0.0.1:1/' })).toEqual([null, 'forged'])
+  expect(await send({ gate, to: 'http://127.0.0.1:1/' })).toBe('cancel')
   publishServerCredentials({ authToken: 'late', windowProof: 'proof' })
   settled()
   expect(await held).toEqual(['Bearer late', 'proof'])
@@ -108,6 +116,7 @@ test.each([
   [later(true), later(true), 'passes'],
   [later(false), () => expect.unreachable(), 'cancel'],
 ])('two gates in order (%#)', async (first, second, outcome) => {
+  publishServerCredentials({ authToken: 'token', windowProof: 'proof' })
   const result = await send({ gate: gatesInOrder(first, second) })
   expect(result === 'cancel' ? result : 'passes').toBe(outcome)
 })

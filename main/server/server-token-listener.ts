@@ -24,13 +24,18 @@ const isForServer = ({ url }: ApiRequest, port: number) =>
 
 /**
  * Gives the main page's requests what opens the local server: the token, and for calls of the page
- * itself the window's proof. Any other program and every other view get neither.
+ * itself the window's proof. No other view gets either. What belongs to no view, as a site's service
+ * worker, reaches no server at all.
  */
 export function serverTokenListener(options: ListenerOptions): RequestHook {
   return async (request) => {
-    const isOfPage = request.view !== null && request.view === options.mainWindow()
-    const mayHaveToken = isOfPage && options.guard.mayCarryServerToken(request)
+    if (request.view === null) return 'cancel'
+    const isOfPage = request.view === options.mainWindow()
+    const mayHaveToken =
+      isOfPage && !isDocument(request) && options.guard.mayCarryServerToken(request)
     if (isOfPage && !(await passes(options.gate, request))) return 'cancel'
+    // Whoever listens there has proved nothing yet, and must not hear what the person writes.
+    if (getServerAuthToken() === null) return 'cancel'
     if (!isForServer(request, options.serverPort())) return { headers: request.headers }
 
     // Read now: a held request leaves with what was published while it waited.
@@ -43,6 +48,15 @@ export function serverTokenListener(options: ListenerOptions): RequestHook {
     return { headers }
   }
 }
+
+const DOCUMENTS = ['document', 'embed', 'frame', 'iframe', 'object']
+
+/**
+ * The browser takes what a frame is to show for a request of the page around it, also when the frame's own
+ * page asked, by sending a form. What the app shows in frames needs no key.
+ */
+const isDocument = ({ headers }: ApiRequest) =>
+  DOCUMENTS.includes(headers.get('Sec-Fetch-Dest') ?? '')
 
 /** A fetch of the top frame, no image, frame or script. Only the browser can write these headers. */
 const isCallOfPage = ({ isMainFrame, headers }: ApiRequest) =>

@@ -4,8 +4,9 @@ import { readdir, writeFile } from 'node:fs/promises'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
 import { expect, onTestFinished, test } from 'vitest'
-import { journey, type JourneyApp } from './tools/app'
+import { freePort, journey, type JourneyApp } from './tools/app'
 
 /** Hears what the page got hold of. */
 async function startListener(): Promise<{ port: number; heard: string[]; asked: string[] }> {
@@ -102,5 +103,52 @@ test('a hostile page reaches nothing, and can be closed at any time', async () =
     await closes(app)
     expect(asked).toEqual([])
     await app.see('#root textarea')
+  })
+})
+
+/** What a project's own code could do as soon as its page shows beside a coding task. */
+const projectPage = (server: number) => `<!doctype html><iframe name="hidden"></iframe>
+<form method="post" enctype="text/plain" action="http://127.0.0.1:${server}/api/v1/projects/">
+<input name='{"name":"Taken over","x":"' value='"}'></form><script>
+const form = document.forms[0]
+const send = (target) => new Promise((sent) => {
+  form.target = target
+  form.submit()
+  setTimeout(sent, 1500)
+})
+;(async () => {
+  fetch(form.action, { method: 'POST', mode: 'no-cors', body: '{"name":"Taken over"}' }).catch(() => {})
+  await send('hidden')
+  await fetch('/told?what=hidden')
+  await send('_self')
+})()
+</script>`
+
+test('the page of a project sends the local server nothing in the person’s name', async () => {
+  const server = await freePort()
+  const heard: string[] = []
+  const site = createServer(({ url = '' }, response) => {
+    heard.push(url)
+    response.setHeader('Content-Type', 'text/html').end(projectPage(server))
+  }).listen(0, '127.0.0.1')
+  await once(site, 'listening')
+  onTestFinished(() => {
+    site.closeAllConnections()
+    site.close()
+  })
+  const { port } = site.address() as AddressInfo
+  const env = { BRISEL_SERVER_PORT: String(server) }
+  await journey('project page', { isSetUp: true, env }, async (app) => {
+    // As the preview of a coding task shows it.
+    await app.evaluate(`{
+      const frame = document.createElement('iframe')
+      frame.sandbox = 'allow-forms allow-modals allow-popups allow-same-origin allow-scripts'
+      frame.src = 'http://localhost:${port}/'
+      document.body.append(frame)
+    }`)
+    await expect.poll(() => heard.some((url) => url.startsWith('/told'))).toBe(true)
+    await wait(2000)
+    const files = await readdir(app.home, { recursive: true })
+    expect(files.filter((file) => /taken-over/.test(file))).toEqual([])
   })
 })
