@@ -2,6 +2,7 @@ import { type ChildProcess, spawn } from 'node:child_process'
 import { createServer, type Server } from 'node:http'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { expect, it } from 'vitest'
+import { HANDOFF_PROTOCOL } from '../../../shared/server-launch'
 import { startServer } from '../server-process'
 import { getServerDiagnostics, moveToPort, server } from '../server-state'
 import { forceReapServer } from '../server-stop'
@@ -38,6 +39,32 @@ it('leaves another program alone: names it on a pinned port, moves off any other
     other.close()
   }
 })
+
+// Only root can start a program as somebody else.
+it.runIf(process.platform === 'linux' && process.getuid?.() === 0)(
+  'takes no program of another person for a leftover, though it repeats the owner’s mark',
+  async () => {
+    const health = {
+      owner: currentOwnerToken(),
+      app_secret_protocol: HANDOFF_PROTOCOL,
+      capabilities: ['coding'],
+    }
+    const script = `require('http').createServer((request, response) => response.end(process.argv[1]))
+      .listen(${trial.port}, '127.0.0.1')`
+    const options = { uid: 65_534, gid: 65_534, cwd: '/', env: {}, stdio: 'ignore' } as const
+    const other = spawn(process.execPath, ['-e', script, JSON.stringify(health)], options)
+    try {
+      while (await isPortFree(trial.port)) await sleep(20)
+      delete process.env['BRISEL_SERVER_PORT']
+      moveToPort(trial.port, false)
+      const moved = await startServer()
+      expect(moved).toMatchObject({ ok: true })
+      expect(moved.port).not.toBe(trial.port)
+    } finally {
+      other.kill()
+    }
+  },
+)
 
 it.each(['the same', 'another'])(
   'replaces the server that an earlier run left, also when it takes %s port itself',

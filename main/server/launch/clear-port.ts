@@ -7,7 +7,13 @@ import { moveToFreePort } from '../server-port'
 import { server, startFailed } from '../server-state'
 import { lastServer } from './last-server'
 import { currentOwnerToken, isOwnerTokenOurs } from './owner'
-import { endServersOnPort, findPortHolders, isPortFree, ownerOfServer } from './port-holders'
+import {
+  endServersOnPort,
+  findPortHolders,
+  isHeldByPerson,
+  isPortFree,
+  ownerOfServer,
+} from './port-holders'
 import { endGroup } from '../../../node/process-tree'
 import { currentStores } from './stores'
 
@@ -38,7 +44,8 @@ async function clearLastServer(): Promise<ServerStartResult | null> {
   if (port === server.port || (await isPortFree(port))) return null
   const { owner } = await probeHealthOnce(port, OWNER_PROBE_MS)
   if (owner === null || !isOwnerTokenOurs(owner)) return null
-  return (await endServersOnPort(port)) ? null : orphanRemains(port, 'not-spawned')
+  if ((await endServersOnPort(port)) || !(await isHeldByPerson(port))) return null
+  return orphanRemains(port, 'not-spawned')
 }
 
 async function clearOwnPort(pinned: boolean): Promise<ServerStartResult | null> {
@@ -53,7 +60,8 @@ async function clearOwnPort(pinned: boolean): Promise<ServerStartResult | null> 
       diagnostic(LOG, 'INFO', 'server_reaped_an_orphan_holding_port_before_spawn_pid')
       return null
     }
-    if (orphan) return orphanRemains(port, orphan)
+    // The health route tells everybody the owner's mark, so another person's program may repeat it.
+    if (orphan && (await isHeldByPerson(port))) return orphanRemains(port, orphan)
   }
   if (!pinned && (await moveToFreePort())) return null
 

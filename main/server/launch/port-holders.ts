@@ -1,5 +1,5 @@
 import { execFile } from 'node:child_process'
-import { readdir, readFile, readlink } from 'node:fs/promises'
+import { readdir, readFile, readlink, stat } from 'node:fs/promises'
 import { createServer } from 'node:net'
 import { basename } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
@@ -78,6 +78,21 @@ export async function findPortHolders(port: number): Promise<readonly number[]> 
   return pids.length === 0 && process.platform === 'linux' ? readHoldersFromProc(port) : pids
 }
 
+/** Whether a process is this person's. Root may end everybody's, so there the process itself must tell. */
+async function isOfPerson(pid: number): Promise<boolean> {
+  if (process.platform === 'linux') {
+    const found = await stat(`/proc/${pid}`).catch(() => null)
+    return found?.uid === process.getuid?.()
+  }
+  return signal(pid, 0)
+}
+
+/** Whether a process of this person's listens on a port. The system shows few people those of others. */
+export async function isHeldByPerson(port: number): Promise<boolean> {
+  const holders = await findPortHolders(port)
+  return (await Promise.all(holders.map(isOfPerson))).includes(true)
+}
+
 async function commandLine(pid: number): Promise<readonly string[]> {
   if (process.platform === 'linux') {
     const text = await readFile(`/proc/${pid}/cmdline`, 'utf8').catch(() => '')
@@ -133,7 +148,7 @@ async function findServersOnPort(port: number): Promise<readonly number[]> {
   return pids.filter((_, at) => ours[at])
 }
 
-function signal(pid: number, name: 'SIGTERM' | 'SIGKILL'): boolean {
+function signal(pid: number, name: 'SIGTERM' | 'SIGKILL' | 0): boolean {
   try {
     return process.kill(pid, name)
   } catch {
