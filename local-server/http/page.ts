@@ -8,6 +8,19 @@ const APART = {
   'Content-Security-Policy': 'sandbox allow-scripts allow-popups allow-forms allow-modals',
 }
 
+/**
+ * For a page that may have come by letter: it draws and runs what lies beside it, as it would in a browser
+ * that opened it from the disk, but reads no file there and asks nobody else for anything.
+ */
+export const CLOSED_IN = {
+  'Content-Security-Policy': [
+    APART['Content-Security-Policy'],
+    "default-src 'self' data: blob: 'unsafe-inline' 'unsafe-eval'",
+    'connect-src data: blob:',
+    "form-action 'none'",
+  ].join('; '),
+}
+
 /** A file as it is, whoever wrote it. */
 export const serveFile = (path: string, name = basename(path), headers = {}): Reply => ({
   kind: 'file',

@@ -7,11 +7,11 @@ import { json, notFound, refuse } from '../../../node/http/replies'
 import { route } from '../../../node/http/router'
 import { typeOfFile } from '../../../node/http/send-file'
 import { openOnDesktop, showOnDesktop } from '../../desktop'
-import { servePreview } from '../../http/page'
+import { CLOSED_IN, servePreview } from '../../http/page'
 import type { HostedPages } from '../../publishing/hosted-pages'
 import { takeDownFirst } from '../../publishing/take-down'
 import type { Artifact } from '../../store/artifacts'
-import type { Previews } from '../../store/previews'
+import { isHidden, type Previews } from '../../store/previews'
 import type { Stores } from '../../stores'
 
 const PREVIEW_CHARACTERS = 200_000
@@ -37,6 +37,10 @@ export const artifactRoutes = (stores: Stores, previews: Previews, hosted: Hoste
     const artifact = artifacts.findByPath(path)
     const file = place && place === artifact?.folder ? join(place, artifact.file) : place
     return file && (await isFile(file)) ? file : null
+  }
+  const mount = (file: string) => {
+    const isOfAgent = artifacts.findByPath(file)?.folder === dirname(file)
+    return previews.mount(file, isOfAgent ? 'agent' : 'anybody')
   }
   const onDesktop = (act: (path: string) => Promise<boolean>) => async (call: Call) => {
     const place = await placeOf(asText((await call.json()).path))
@@ -74,7 +78,7 @@ export const artifactRoutes = (stores: Stores, previews: Previews, hosted: Hoste
     route('POST /artifacts/preview-mount', async (call) => {
       const file = await fileAt(asText((await call.json()).path))
       if (!file) return notFound('This artifact')
-      const { token, entry, address } = previews.mount(file)
+      const { token, entry, address } = mount(file)
       const serveUrl = `/api/v1${address}`
       return json({ kind: 'static', token, entry, serveUrl, artifactDir: dirname(file) })
     }),
@@ -100,8 +104,8 @@ export const artifactRoutes = (stores: Stores, previews: Previews, hosted: Hoste
       const { name, path } = await call.json()
       const project = projects.find(asText(name))
       const file = project && (await inside(project.path, asText(path)))
-      if (!file || !(await isFile(file))) return notFound('This file')
-      return json({ relUrl: previews.mount(file).address })
+      if (!file || isHidden(asText(path)) || !(await isFile(file))) return notFound('This file')
+      return json({ relUrl: mount(file).address })
     }),
   ]
 }
@@ -122,9 +126,9 @@ const FOR_STRANGERS = { 'Access-Control-Allow-Origin': '*' }
 /** Served without the server's key, since a sandboxed frame cannot send one. */
 export const previewRoutes = (previews: Previews) => [
   route('GET /previews/{token}/{path*}', async ({ query, params: { token = '', path = '' } }) => {
-    const file = await previews.resolve(token, path)
-    return file && (await isFile(file))
-      ? servePreview(file, query, FOR_STRANGERS)
-      : notFound('This file')
+    const served = await previews.resolve(token, path)
+    if (!served || !(await isFile(served.file))) return notFound('This file')
+    const headers = served.author === 'agent' ? FOR_STRANGERS : { ...FOR_STRANGERS, ...CLOSED_IN }
+    return servePreview(served.file, query, headers)
   }),
 ]

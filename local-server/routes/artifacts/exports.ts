@@ -88,6 +88,6 @@ async function exported(artifact: Artifact, format: string, previews: Previews):
     : await wordOf(await withPictures(await readMarkdown(source), artifact.folder))
   if (content === null) return refuse(504, 'Printing took too long.')
   await writeFile(target, content)
-  const { address } = previews.mount(target)
+  const { address } = previews.mount(target, 'agent')
   return json({ filename, serveUrl: `/api/v1${address}`, omittedCount: page?.omitted ?? 0 })
 }
