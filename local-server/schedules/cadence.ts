@@ -82,13 +82,18 @@ function clockAt(instant: number, timeZone: string): number {
   return Date.UTC(year, month - 1, day, field('hour'), field('minute'))
 }
 
-function formatterOf(timeZone: string) {
+function formatterOf(timezone: string) {
   const fields = { year: 'numeric', month: 'numeric', day: 'numeric' } as const
   const options = { ...fields, hour: 'numeric', minute: 'numeric', hourCycle: 'h23' } as const
+  return new Intl.DateTimeFormat('en-US', { ...options, timeZone: zoneOf(timezone) })
+}
+
+/** The zone where this machine knows it, else none: its own counts then. */
+export function zoneOf(timezone: string): string | undefined {
   try {
-    return new Intl.DateTimeFormat('en-US', { ...options, timeZone })
+    return new Intl.DateTimeFormat('en-US', { timeZone: timezone }).resolvedOptions().timeZone
   } catch {
-    return new Intl.DateTimeFormat('en-US', options)
+    return undefined
   }
 }
 

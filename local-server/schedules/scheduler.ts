@@ -1,12 +1,12 @@
-import { randomUUID } from 'node:crypto'
 import { asText, isRecord } from '../../shared/json'
 import { beginTurn } from '../agent/begin-turn'
-import { localeOf, textsIn, type Texts } from '../agent/texts/texts'
 import type { TurnEvent } from '../agent/agent'
+import type { Texts } from '../agent/texts/texts'
 import type { Turns } from '../agent/turns'
 import type { Schedule, ScheduleRun } from '../store/schedules'
 import type { Stores } from '../stores'
 import { earlierRun, runAfter } from './cadence'
+import { openRuns, wordsFor, type Result } from './runs'
 import { lostItsProject } from './schedule'
 
 /** Gives the agent its scheduled tasks when they are due. */
@@ -23,25 +23,25 @@ export interface Scheduler {
 const HOUR_MS = 3_600_000
 const ONCE_GRACE_MS = HOUR_MS
 const CATCH_UP_MS = 7 * 24 * HOUR_MS
-const FAILURES_BEFORE_PAUSE = 3
-const RUNS_KEPT = 100
 
 export async function openScheduler(stores: Stores, turns: Turns): Promise<Scheduler> {
-  const { schedules, scheduleRuns, conversations, projects } = stores
-  for (const run of scheduleRuns.all()) {
-    if (run.status !== 'running') continue
-    const error = wordsFor(schedules.get(run.scheduleId)).interrupted
-    await scheduleRuns.put({ ...run, status: 'failed', outcome: 'interrupted', error })
-  }
-
-  const runsOf = (scheduleId: string) =>
-    scheduleRuns
-      .all()
-      .filter((run) => run.scheduleId === scheduleId)
-      .toReversed()
-  const isRunning = ({ id }: Schedule) => runsOf(id).some(({ status }) => status === 'running')
+  const { schedules, conversations, projects } = stores
+  const runs = await openRuns(stores)
+  const starting = new Set<string>()
+  const isRunning = ({ id }: Schedule) =>
+    starting.has(id) || runs.of(id).some(({ status }) => status === 'running')
 
   async function start(schedule: Schedule, slot: number, isManual: boolean): Promise<string> {
+    starting.add(schedule.id)
+    try {
+      return await startTask(schedule, slot, isManual)
+    } finally {
+      starting.delete(schedule.id)
+    }
+  }
+
+  async function startTask(schedule: Schedule, slot: number, isManual: boolean): Promise<string> {
+    const startedAt = new Date().toISOString()
     const conversation = await conversations.create({
       title: schedule.title,
       projectId: projects.of(schedule).id,
@@ -49,84 +49,36 @@ export async function openScheduler(stores: Stores, turns: Turns): Promise<Sched
       disabledConnections: schedule.disabledConnections,
       scheduledId: schedule.id,
     })
-    const run = await scheduleRuns.put({
-      id: randomUUID(),
+    const request = { input: schedule.prompt, locale: schedule.locale }
+    const turn = await beginTurn(stores, turns, conversation, request).catch(
+      async (error: unknown) => {
+        await conversations.remove(conversation.id)
+        throw error
+      },
+    )
+    const run = await runs.begin({
       scheduleId: schedule.id,
       conversationId: conversation.id,
-      startedAt: new Date().toISOString(),
+      startedAt,
       slotAt: new Date(slot).toISOString(),
-      durationMs: null,
-      status: 'running',
-      outcome: null,
-      error: null,
       isManual,
     })
-    const request = { input: schedule.prompt, locale: schedule.locale }
-    const turn = await beginTurn(stores, turns, conversation, request)
     void turns
       .ended(conversation.id)
-      .then(() => finish(run, turn.events.at(-1)))
-      .catch((error: unknown) => console.error('A scheduled run could not be written down:', error))
+      .then(() => runs.end(run, resultOf(turn.events.at(-1), wordsFor(schedule))))
     return conversation.id
   }
 
-  async function finish(run: ScheduleRun, end: TurnEvent | undefined) {
-    if (!schedules.get(run.scheduleId)) return
-    const result = resultOf(end, wordsFor(schedules.get(run.scheduleId)))
-    const durationMs = Date.now() - Date.parse(run.startedAt)
-    await scheduleRuns.put({ ...run, ...result, durationMs })
-    const old = runsOf(run.scheduleId).slice(RUNS_KEPT)
-    if (old.length > 0) await scheduleRuns.remove((one) => old.includes(one))
-    const schedule = schedules.get(run.scheduleId)
-    if (!schedule || result.status === 'cancelled') return
-    const failures = result.status === 'failed' ? schedule.consecutiveFailures + 1 : 0
-    const pauses = schedule.state === 'active' && failures >= FAILURES_BEFORE_PAUSE
-    await schedules.put({
-      ...schedule,
-      consecutiveFailures: failures,
-      ...(pauses ? { state: 'auto_paused', autoPausedAt: new Date().toISOString() } : {}),
-    })
-    await tell(schedule, run, result)
-  }
-
-  async function tell(schedule: Schedule, run: ScheduleRun, { status, outcome }: Result) {
-    const succeeded = status === 'success'
-    const wish = succeeded ? 'schedule_notify_succeeded' : 'schedule_notify_failed'
-    if (stores.settings.value(wish) !== 'true') return
-    const kind = succeeded ? 'succeeded' : outcome === 'stopped_at_limit' ? 'stopped' : 'failed'
-    await stores.notices.put({
-      id: randomUUID(),
-      kind: `scheduled_run.${kind}`,
-      subject: `${schedule.title}, ${dayAndTime(schedule, run.slotAt)}`,
-      createdAt: new Date().toISOString(),
-      readAt: null,
-      target: { conversationId: run.conversationId, scheduleId: schedule.id },
-    })
-  }
-
   async function startDue(schedule: Schedule, due: number, now: number) {
-    if (schedule.cadence === 'once') {
-      const missed = now - due > ONCE_GRACE_MS
-      const fields = missed
-        ? ({ state: 'missed', missedRuns: 1 } as const)
-        : ({ state: 'done' } as const)
-      await schedules.put({ ...schedule, ...fields })
-      if (!missed) await start(schedule, due, false)
-      return
-    }
-    let latest = due
-    let missedRuns = schedule.missedRuns
-    let next = runAfter(schedule, due)
-    while (next !== null && next <= now) {
-      latest = next
-      missedRuns += 1
-      next = runAfter(schedule, next)
-    }
-    const isTooLate = now - latest > CATCH_UP_MS
-    if (isTooLate) missedRuns += 1
-    const nextRunAt = next === null ? null : new Date(next).toISOString()
-    await schedules.put({ ...schedule, missedRuns, nextRunAt })
-    if (!isTooLate) await start(schedule, latest, false)
+    const { slot, after } =
+      schedule.cadence === 'once' ? once(due, now) : latest(schedule, due, now)
+    // It ran already where the disk was too full to note what comes after it.
+    const hasRun = runs
+      .of(schedule.id)
+      .some((run) => !run.isManual && Date.parse(run.slotAt) === slot)
+    if (slot !== null && !hasRun) await start(schedule, slot, false)
+    const newest = schedules.get(schedule.id)
+    if (newest?.nextRunAt === schedule.nextRunAt) await schedules.put({ ...newest, ...after })
   }
 
   /**
@@ -141,44 +93,70 @@ export async function openScheduler(stores: Stores, turns: Turns): Promise<Sched
     await schedules.put({ ...schedule, nextRunAt: new Date(next).toISOString(), missedRuns: 0 })
   }
 
+  async function look(schedule: Schedule, now: number) {
+    const due = Date.parse(schedule.nextRunAt ?? '')
+    if (schedule.state === 'missed' && isMissed(due, now)) return
+    if (lostItsProject(schedule, projects)) await schedules.put({ ...schedule, state: 'paused' })
+    else if (Number.isNaN(due)) await schedules.put({ ...schedule, state: 'done' })
+    // The clock was ahead when it counted as missed.
+    else if (schedule.state === 'missed') {
+      await schedules.put({ ...schedule, state: 'active', missedRuns: 0 })
+    } else if (due <= now) await startDue(schedule, due, now)
+    else await bringBack(schedule, due, now)
+  }
+
   return {
-    runsOf,
+    runsOf: runs.of,
     async forget(scheduleId) {
-      await scheduleRuns.remove((run) => run.scheduleId === scheduleId)
+      await runs.forget(scheduleId)
       for (const { id, scheduledId } of conversations.list()) {
         if (scheduledId === scheduleId) await conversations.update(id, { scheduledId: null })
       }
     },
     run: async (schedule) => (isRunning(schedule) ? null : start(schedule, Date.now(), true)),
     async runDue(now = Date.now()) {
+      await runs.writeDown()
       for (const { id } of schedules.all()) {
         const schedule = schedules.get(id)
-        if (schedule?.state !== 'active' || isRunning(schedule)) continue
-        if (lostItsProject(schedule, projects)) {
-          await schedules.put({ ...schedule, state: 'paused' })
+        if (!schedule || !['active', 'missed'].includes(schedule.state) || isRunning(schedule))
           continue
-        }
-        const due = Date.parse(schedule.nextRunAt ?? '')
-        if (due <= now) await startDue(schedule, due, now)
-        else await bringBack(schedule, due, now)
+        await look(schedule, now).catch((error: unknown) =>
+          console.error(`The schedule ${schedule.title} failed:`, error),
+        )
       }
     },
   }
 }
 
-type Result = Pick<ScheduleRun, 'status' | 'outcome' | 'error'>
+/** What is due, or null where it is too late for it, and how the schedule stands then. */
+interface Due {
+  readonly slot: number | null
+  readonly after: Partial<Schedule>
+}
 
-/** Tells the runs of one schedule apart. */
-const dayAndTime = ({ locale, timezone }: Schedule, at: string) =>
-  new Intl.DateTimeFormat(locale, {
-    month: 'short',
-    day: 'numeric',
-    hour: 'numeric',
-    minute: '2-digit',
-    timeZone: timezone,
-  }).format(Date.parse(at))
+const isMissed = (due: number, now: number) => !(now - due <= ONCE_GRACE_MS)
 
-const wordsFor = (schedule: Schedule | undefined) => textsIn(localeOf(schedule?.locale)).runs
+const once = (due: number, now: number): Due =>
+  isMissed(due, now)
+    ? { slot: null, after: { state: 'missed', missedRuns: 1 } }
+    : { slot: due, after: { state: 'done' } }
+
+/** Of several that were missed, the latest is caught up. */
+function latest(schedule: Schedule, due: number, now: number): Due {
+  let slot = due
+  let { missedRuns } = schedule
+  let next = runAfter(schedule, due)
+  while (next !== null && next <= now) {
+    slot = next
+    missedRuns += 1
+    next = runAfter(schedule, next)
+  }
+  const isTooLate = now - slot > CATCH_UP_MS
+  if (isTooLate) missedRuns += 1
+  const after = next === null ? ({ state: 'done' } as const) : {}
+  const nextRunAt = next === null ? null : new Date(next).toISOString()
+  return { slot: isTooLate ? null : slot, after: { ...after, missedRuns, nextRunAt } }
+}
 
 function resultOf(end: TurnEvent | undefined, words: Texts['runs']): Result {
   if (end?.type === 'response.cancelled') return { status: 'cancelled', outcome: null, error: null }
