@@ -19,6 +19,7 @@ export async function forkTask(
     )
     await prepare(fork)
     await eachCopy(task, fork, ({ workspace_path: from }, copy) => bringChanges(from, copy))
+    fork.keep({ is_unfinished: false })
     return fork
   } catch (error) {
     await remove(fork)
@@ -31,6 +32,7 @@ function forkOf(session: Session): Session {
   const branch = branchNameFor(session.title, id)
   const fresh: Partial<Session> = {
     id,
+    is_unfinished: true,
     workspaces: session.workspaces.map((folder, at) =>
       isCopy(folder)
         ? { ...folder, task_branch: at === 0 ? branch : `${branch}-${at + 1}`, workspace_path: '' }

@@ -17,6 +17,7 @@ export async function runPhase(
   const session = task.session()
   const results = []
   for (const command of session.project_commands.filter((one) => one.phase === phase)) {
+    if (signal.aborted) break
     const line = command.argv.join(' ')
     const about = { type: 'command', title: line, item_id: randomUUID() } as const
     task.tell({ ...about, phase: 'started', data: { command: line } })

@@ -29,6 +29,10 @@ export interface Session {
   /** Empty until the workspace was made. */
   readonly workspace_path: string
   readonly workspace_warning: string | null
+  /** As long as the project's set-up has not run to its end in a fresh copy. */
+  readonly needs_setup?: boolean
+  /** A copy of another task that is still being made. Nobody sees it before it is whole. */
+  readonly is_unfinished?: boolean
   readonly workspaces: readonly TaskFolder[]
   readonly repository_setup: RepositorySetup
   /** As the project had them when the task began, or when it was told to take the latest. */
@@ -188,3 +192,6 @@ export interface NewEvent {
 
 export const isActive = ({ status }: Pick<Session, 'status'>) =>
   status === 'running' || status === 'awaiting_approval'
+
+/** One that a killed server left so lacks what was not committed. */
+export const isUnfinished = ({ is_unfinished: is }: Session) => is === true

@@ -3,7 +3,7 @@ import { empty, json } from '../../../node/http/replies'
 import type { EventChannel } from '../../../node/http/replies'
 import type { Coding } from '../../coding/coding'
 import { newSession } from '../../workbench/create'
-import { isActive } from '../../workbench/records'
+import { isActive, isUnfinished } from '../../workbench/records'
 import type { Session } from '../../workbench/records'
 import { Refusal } from '../../workbench/refusal'
 import type { Task } from '../../workbench/store/task-store'
@@ -20,6 +20,7 @@ export const sessionRoutes = (coding: Coding) => {
       const sessions = coding.tasks
         .all()
         .map((task) => task.session())
+        .filter((session) => !isUnfinished(session))
         .filter(({ archived }) => !archived || query.get('includeArchived') === 'true')
         .sort((one, other) => other.updated_at.localeCompare(one.updated_at))
       return items(sessions.map((session) => sessionRecord(coding, session)))
@@ -32,7 +33,13 @@ export const sessionRoutes = (coding: Coding) => {
       await coding.skillLibrary.keepFor(session)
       const task = coding.tasks.add(session)
       coding.engines.speakAs(localeIn(call))
-      coding.work.begin(task, message)
+      try {
+        coding.work.begin(task, message)
+      } catch (error) {
+        // A message that was refused comes again, in a task of its own.
+        await coding.remove(task).catch(() => coding.tasks.remove(task.id))
+        throw error
+      }
       return answer(task)
     }),
 

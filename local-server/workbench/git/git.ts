@@ -1,12 +1,12 @@
 import { execFile } from 'node:child_process'
 import { gitProgram } from '../../../node/find-program'
+import { runToItsEnd } from '../tools/command'
 import { environmentForPrograms } from '../tools/environment'
 
 const MOST_OUTPUT = 64 * 1024 * 1024
 
 interface GitOptions {
   readonly env?: Readonly<Record<string, string>>
-  readonly signal?: AbortSignal | undefined
   /** For a commit or a push that the person asked for: the hooks of their repository belong to it. */
   readonly withHooks?: boolean
 }
@@ -44,8 +44,8 @@ export const gitBytes = (cwd: string, args: readonly string[], options: GitOptio
       GIT_OPTIONAL_LOCKS: '0',
       ...options.env,
     }
-    const { signal, withHooks } = options
-    const given = { cwd, env, signal, maxBuffer: MOST_OUTPUT, encoding: 'buffer' } as const
+    const { withHooks } = options
+    const given = { cwd, env, maxBuffer: MOST_OUTPUT, encoding: 'buffer' } as const
     const settings = withHooks ? SETTINGS : [...SETTINGS, ...QUIETLY]
     execFile(gitProgram(), [...settings, ...args], given, (error, output, complaint) => {
       if (!error) resolve(output)
@@ -66,13 +66,28 @@ export const askGit = (cwd: string, args: readonly string[], options?: GitOption
     () => null,
   )
 
+/** For long work that a person may stop, or that a killed server must not leave running. */
+export async function gitToItsEnd(cwd: string, args: readonly string[], signal: AbortSignal) {
+  const { code, output } = await runToItsEnd(
+    [gitProgram(), ...SETTINGS, ...QUIETLY, ...args],
+    cwd,
+    signal,
+  )
+  if (code !== 0) throw new GitError(code, wordsIn(output))
+}
+
 const MOST_LINES = 8
 
 function messageOf(error: Error & { code?: unknown }, said: readonly Buffer[]) {
   if (error.code === 'ENOENT') return 'Git is not installed here, or the folder is gone.'
   const words = said.map((bytes) => bytes.toString('utf8').trim()).find((text) => text !== '')
-  const lines = (words ?? error.message).split('\n').filter((line) => !line.startsWith('hint:'))
+  return wordsIn(words ?? error.message)
+}
+
+function wordsIn(said: string) {
+  const lines = said.trim().split('\n')
   return lines
+    .filter((line) => !line.startsWith('hint:'))
     .slice(-MOST_LINES)
     .join('\n')
     .replace(/^(fatal|error): /, '')

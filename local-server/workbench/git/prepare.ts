@@ -5,7 +5,8 @@ import type { Task } from '../store/task-store'
 import { TurnFailure } from '../turn'
 import { bringChanges } from './bring-changes'
 import { inspect } from './inspect'
-import { addWorktree, copyPackages, dropPackages, linkFolders } from './worktrees'
+import { removeOldLocks } from './old-locks'
+import { addWorktree, copyPackages, dropPackages, linkFolders, noteWhole } from './worktrees'
 
 /** Where a task keeps its copies. The id was made here, and is one plain name. */
 export const copiesOf = (root: string, { id }: Pick<Session, 'id'>) => join(root, id)
@@ -20,28 +21,28 @@ export async function hasFolders({ workspace_path: path, workspaces }: Session):
   return found.every(Boolean)
 }
 
-/**
- * Makes the folders that a task works in, where they are not there yet or not any more.
- *
- * @returns whether it made any copy
- */
-export async function prepareWorkspace(
-  root: string,
-  task: Task,
-  signal: AbortSignal,
-): Promise<boolean> {
+/** Makes the folders that a task works in, where they are not there yet or not any more. */
+export async function prepareWorkspace(root: string, task: Task, signal: AbortSignal) {
   const session = task.session()
   const isCopied = session.workspace_mode === 'worktree'
-  if (isCopied && (await hasFolders(session))) {
-    for (const folder of session.workspaces) {
-      if (folder.repository_root === null) continue
-      await copyPackages(folder.repository_root, treeFor(root, session, folder), signal)
-    }
-    return false
+  if (!isCopied || !(await hasFolders(session))) await makeFolders(root, task, signal)
+  if (!isCopied) return
+  for (const folder of session.workspaces) {
+    if (folder.repository_root === null) continue
+    await copyPackages(folder.repository_root, treeFor(root, session, folder), signal)
   }
-  const folders: TaskFolder[] = []
+}
+
+async function makeFolders(root: string, task: Task, signal: AbortSignal) {
+  const session = task.session()
+  const isCopied = session.workspace_mode === 'worktree'
   for (const folder of session.workspaces) {
     if (!(await isFolder(folder.source_path))) throw gone(folder)
+  }
+  // Nobody may take the files that are still missing in a copy for deleted ones.
+  if (isCopied && session.workspace_path !== '') task.keep({ workspace_path: '' })
+  const folders: TaskFolder[] = []
+  for (const folder of session.workspaces) {
     folders.push(
       isCopied
         ? await withCopy(folder, treeFor(root, session, folder), signal, session.repository_setup)
@@ -49,7 +50,7 @@ export async function prepareWorkspace(
     )
   }
   const [first, second] = folders
-  if (!first) return false
+  if (!first) return
   const desk = join(copiesOf(root, session), 'folders')
   if (second) await linkFolders(desk, folders)
   task.keep({
@@ -57,8 +58,19 @@ export async function prepareWorkspace(
     workspace_path: second ? desk : first.workspace_path,
     base_revision: first.base_revision,
     writes_allowed: session.writes_allowed || folders.every((one) => one.base_revision !== null),
+    needs_setup: isCopied,
   })
-  return isCopied
+}
+
+/** After a start: what killed programs have left locked would keep tasks from committing. */
+export async function unlockCopies(root: string, tasks: readonly Task[]) {
+  const startedAt = Date.now()
+  for (const session of tasks.map((task) => task.session())) {
+    for (const folder of session.workspaces) {
+      if (folder.workspace_kind !== 'git_worktree') continue
+      await removeOldLocks(treeFor(root, session, folder), folder.task_branch, startedAt)
+    }
+  }
 }
 
 /** For a task that is put away. */
@@ -86,5 +98,6 @@ async function withCopy(
   const copied = { ...folder, workspace_path: await addWorktree(folder, tree, signal) }
   const isNew = folder.workspace_path === ''
   if (isNew && withChanges) await bringChanges(folder.source_path, copied)
+  await noteWhole(tree)
   return copied
 }

@@ -1,36 +1,58 @@
-import { execFile } from 'node:child_process'
 import { cp, mkdir, readdir, realpath, rename, rm, symlink } from 'node:fs/promises'
-import { dirname, join, relative } from 'node:path'
-import { promisify } from 'node:util'
-import { isFile, isFolder } from '../../../node/files'
+import { basename, dirname, join, relative, resolve } from 'node:path'
+import { flushFolder, makeFolder } from '../../../node/drafts'
+import { isFile, isFolder, namesIn, writeWhole } from '../../../node/files'
 import type { TaskFolder } from '../records'
-import { askGit, git } from './git'
+import { runToItsEnd } from '../tools/command'
+import { askGit, git, GitError, gitToItsEnd } from './git'
 
 /** How the branches begin that nobody has named. */
 export const OWN_BRANCHES = 'brisel/'
 
 /**
- * Makes the copy in which a task works, on a branch of its own. What the repository does not keep but
- * needs, such as installed packages, is copied too: links would let the task change the person's.
- * What a killed server has begun is completed.
+ * Makes the copy in which a task works, on a branch of its own. It counts as whole only after
+ * `noteWhole`: one that was cut off before is made anew. Copies without a note are whole.
  *
  * @returns where the folder of the task is in that copy
  */
 export async function addWorktree(folder: TaskFolder, tree: string, signal: AbortSignal) {
   const { source_path: source, repository_root: root, task_branch: branch } = folder
   if (root === null || branch === null) throw new Error(`${source} is in no repository.`)
+  const wasCut = await isFile(noteBeside(tree))
+  if (wasCut) await forgetCopy(root, tree, branch)
   // In a worktree this is a file that names the repository.
   if (!(await isFile(join(tree, '.git')))) {
-    await mkdir(dirname(tree), { recursive: true, mode: 0o700 })
+    await makeFolder(dirname(tree))
+    // Git refuses a folder that holds anything, and a note would have it removed the next time.
+    if ((await namesIn(tree)).length === 0) await writeWhole(noteBeside(tree), '')
     const isKnown = await askGit(root, ['rev-parse', '-q', '--verify', `refs/heads/${branch}`])
     const base = folder.base_revision ?? 'HEAD'
     const how = isKnown ? [tree, branch] : ['--no-track', '-b', branch, tree, base]
-    await git(root, ['worktree', 'add', '--force', ...how], { signal })
+    await gitToItsEnd(root, ['worktree', 'add', '--quiet', '--force', ...how], signal)
   }
-  await copyPackages(root, tree, signal)
   const place = join(tree, relative(root, await realpath(source)))
   await mkdir(place, { recursive: true })
   return place
+}
+
+/** Beside the copies, and not in one: its name is the copy's. */
+const noteBeside = (tree: string) => join(dirname(dirname(tree)), 'begun', basename(tree))
+
+/** From now on the copy may hold work that is nowhere else. */
+export async function noteWhole(tree: string) {
+  const note = noteBeside(tree)
+  await rm(note, { force: true })
+  // A note that came back after a power cut would have the work removed.
+  await flushFolder(dirname(note))
+}
+
+/** Git alone would go through links, and refuses a copy that was cut off. Then it need only forget it. */
+async function forgetCopy(root: string, tree: string, branch: string | null) {
+  await rm(tree, { recursive: true, force: true, maxRetries: 3 })
+  await askGit(root, ['worktree', 'remove', '--force', '--force', tree])
+  if (branch === null) return
+  const lock = await askGit(root, ['rev-parse', '--git-path', `refs/heads/${branch}.lock`])
+  if (lock) await rm(resolve(root, lock), { force: true })
 }
 
 const PACKAGES = 'node_modules'
@@ -64,7 +86,8 @@ async function copyOnce(from: string, to: string, signal: AbortSignal) {
   await rm(draft, { recursive: true, force: true })
   // Thirty times as fast as Node's own, for the many small files that packages are.
   if (process.platform !== 'win32') {
-    await promisify(execFile)('cp', ['-RpP', from, draft], { signal })
+    const { code, output } = await runToItsEnd(['cp', '-RpP', from, draft], dirname(from), signal)
+    if (code !== 0) throw new Error(output)
   } else await cp(from, draft, { recursive: true, verbatimSymlinks: true })
   await rename(draft, to)
 }
@@ -79,17 +102,21 @@ export async function removeWorktree(
   branch: string | null,
   taskId: string,
 ) {
-  await askGit(root, ['worktree', 'remove', '--force', '--force', tree])
-  // Git refuses a copy that it doesn't know any more.
-  await rm(tree, { recursive: true, force: true })
+  await forgetCopy(root, tree, branch)
   if (!(await isFolder(root))) return
   const refs = await askGit(root, ['for-each-ref', '--format=%(refname)', `refs/brisel/${taskId}`])
   for (const ref of refs?.split('\n').filter((line) => line !== '') ?? []) {
     await git(root, ['update-ref', '-d', ref])
   }
   if (branch !== null && (await holdsNothingOwn(root, branch))) {
-    await askGit(root, ['branch', '-D', '--', branch])
+    await git(root, ['branch', '-D', '--', branch]).catch(unlessInUse)
   }
+}
+
+/** Who has it checked out in a folder of their own keeps it. */
+const unlessInUse = (error: unknown) => {
+  const isInUse = error instanceof GitError && /checked out at|used by worktree/.test(error.message)
+  if (!isInUse) throw error
 }
 
 async function holdsNothingOwn(root: string, branch: string) {

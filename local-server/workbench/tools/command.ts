@@ -59,6 +59,16 @@ export const runCommand = (command: Command, options: CommandOptions): Promise<C
     isLate: false,
   }))
 
+const DAY_MS = 86_400_000
+
+/** Comes back only when all that the program started has ended, also where the person stops it. */
+export async function runToItsEnd(argv: readonly string[], cwd: string, signal: AbortSignal) {
+  const variables = { LC_ALL: 'C.UTF-8' }
+  const result = await runCommand(argv, { cwd, signal, variables, patienceMs: DAY_MS })
+  signal.throwIfAborted()
+  return result
+}
+
 function start(command: Command, { cwd, signal, patienceMs, variables }: CommandOptions) {
   return new Promise<CommandResult>((resolve) => {
     const isWindows = process.platform === 'win32'

@@ -366,10 +366,15 @@ function endings(child: ChildProcess) {
       await ended
     },
     async crash() {
-      for (const pid of processesBelow(child.pid ?? 0)) killQuietly(pid)
+      killWithAll(child.pid ?? 0)
       await ended
     },
   }
+}
+
+/** As a power cut ends a program with all that it has started. */
+export function killWithAll(first: number): void {
+  for (const pid of processesBelow(first)) killQuietly(pid)
 }
 
 /** A process and all that it has started, and so on. */

@@ -1,0 +1,199 @@
+// Whatever of a coding task is cut off, nothing is lost or doubled, and the task goes on afterwards.
+// BRISEL_KILLS=300 tries it that often.
+import { type ChildProcess, execFileSync, spawn } from 'node:child_process'
+import { once } from 'node:events'
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
+import { expect, onTestFinished, test } from 'vitest'
+import { isRecord, type JsonRecord, recordsOf } from '../../shared/json'
+import { freePort, killWithAll } from '../journeys/tools/app'
+
+const PROGRAM = join(import.meta.dirname, '../../dist/node/brisel-server.js')
+const KEYS = {
+  app_secret: 'a'.repeat(64),
+  auth_token: 'b'.repeat(64),
+  window_proof: 'c'.repeat(64),
+}
+const FILES = 800
+const ENDED = ['ready', 'completed', 'cancelled', 'failed', 'interrupted']
+
+/** What is under way when everything ends. */
+const STEPS = ['begin', 'fork', 'write', 'commit', 'apply', 'stop', 'remove'] as const
+type Step = (typeof STEPS)[number]
+
+const kills = Number(process.env['BRISEL_KILLS']) || STEPS.length
+const isLong = kills > STEPS.length
+
+/** Git locks a copy while it makes it. */
+function isCopying(folder: string) {
+  const entries = join(folder, '.git/worktrees')
+  const names = existsSync(entries) ? readdirSync(entries) : []
+  return names.some((name) => existsSync(join(entries, name, 'locked')))
+}
+
+const gitIn = (folder: string, ...args: readonly string[]) =>
+  execFileSync('git', ['-c', 'user.name=Ada', '-c', 'user.email=a@example.org', ...args], {
+    cwd: folder,
+    stdio: 'pipe',
+  })
+    .toString()
+    .trimEnd()
+
+function makeRepository(folder: string) {
+  for (let at = 0; at < FILES; at += 1) {
+    const place = join(folder, `part-${at % 20}`)
+    mkdirSync(place, { recursive: true })
+    writeFileSync(join(place, `${at}.txt`), `${at}\n`.repeat(200))
+  }
+  gitIn(folder, 'init', '-q', '-b', 'main')
+  gitIn(folder, 'config', 'user.name', 'Ada')
+  gitIn(folder, 'config', 'user.email', 'ada@example.org')
+  gitIn(folder, 'add', '-A')
+  gitIn(folder, 'commit', '-q', '-m', 'Begin')
+}
+
+/** A short run takes the moment at which most is at stake, a long one moments of chance. */
+async function untilCut(folder: string) {
+  if (isLong) return wait(Math.random() * 700)
+  const end = performance.now() + 250
+  while (!isCopying(folder) && performance.now() < end) await wait(3)
+}
+
+/** The server with its files, which can be ended with all that it started. */
+async function openServer(home: string) {
+  const port = await freePort()
+  let server: ChildProcess
+  async function start() {
+    server = spawn(process.execPath, [PROGRAM], {
+      env: {
+        ...process.env,
+        BRISEL_APP_SECRET_STDIN: '2',
+        BRISEL_SERVER_PORT: String(port),
+        BRISEL_HOME: home,
+        BRISEL_SERVER_OWNER: 'trial',
+        BRISEL_AGENT_SPEED: '1000',
+      },
+      stdio: ['pipe', 'pipe', 'ignore'],
+    })
+    server.stdin?.end(`${JSON.stringify(KEYS)}\n`)
+    if (server.stdout) await once(server.stdout, 'data')
+  }
+  async function cut() {
+    if (server.exitCode !== null || server.signalCode !== null) return
+    const ended = once(server, 'exit')
+    killWithAll(server.pid ?? 0)
+    await ended
+  }
+  await start()
+  return {
+    start,
+    cut,
+    ask: async (method: string, path: string, body?: object): Promise<JsonRecord> => {
+      const response = await fetch(`http://127.0.0.1:${port}/api/v1/coding${path}`, {
+        method,
+        headers: {
+          Authorization: `Bearer ${KEYS.auth_token}`,
+          'X-Brisel-Window-Proof': KEYS.window_proof,
+          'Content-Type': 'application/json',
+        },
+        ...(body && { body: JSON.stringify(body) }),
+      })
+      const text = await response.text()
+      const answer: unknown = text === '' ? {} : JSON.parse(text)
+      return { ...(isRecord(answer) ? answer : {}), http: response.status }
+    },
+  }
+}
+
+test(`coding tasks outlive ${kills} kills`, async () => {
+  const root = mkdtempSync(join(tmpdir(), 'brisel-kills-'))
+  onTestFinished(() => rmSync(root, { recursive: true, force: true, maxRetries: 5 }))
+  const folder = join(root, 'shop')
+  makeRepository(folder)
+  const server = await openServer(join(root, 'home'))
+  const { ask } = server
+  onTestFinished(() => server.cut())
+
+  const tasks = async () => recordsOf((await ask('GET', '/sessions?includeArchived=true'))['items'])
+  const wish = { path: folder, workspace_mode: 'worktree', engine_id: 'practice', prompt: '/long' }
+
+  async function ended(id: unknown) {
+    for (;;) {
+      const task = await ask('GET', `/sessions/${String(id)}`)
+      if (ENDED.includes(String(task['status']))) return task
+      await wait(15)
+    }
+  }
+
+  const steps: Readonly<Record<Step, (id: string) => Promise<unknown>>> = {
+    begin: () => ask('POST', '/sessions', wish),
+    fork: (id) => ask('POST', `/sessions/${id}/fork`),
+    write: (id) => ask('POST', `/sessions/${id}/turns`, { prompt: '/long' }),
+    commit: (id) => ask('POST', `/sessions/${id}/commit`, { message: 'Keep it' }),
+    apply: (id) => ask('POST', `/sessions/${id}/apply`),
+    async stop() {
+      const begun = await ask('POST', '/sessions', wish)
+      await wait(Math.random() * 150)
+      await ask('POST', `/sessions/${String(begun['id'])}/cancel`)
+    },
+    remove: (id) => ask('DELETE', `/sessions/${id}`),
+  }
+
+  /** Everything that was there goes on, and nothing else is there. */
+  async function check(about: string) {
+    const known = await tasks()
+    for (const { id, status } of known) {
+      expect(ENDED, about).toContain(status)
+      const told = await ask('POST', `/sessions/${String(id)}/turns`, { prompt: '/long' })
+      expect(told, about).toMatchObject({ http: 200 })
+      expect(await ended(id), about).toMatchObject({ status: 'completed' })
+      const { files } = await ask('GET', `/sessions/${String(id)}/diff`)
+      expect([about, recordsOf(files).map((file) => [file['path'], file['status']])]).toEqual([
+        about,
+        [['PRACTICE-DIARY.md', expect.stringMatching(/^[AM]$/)]],
+      ])
+      const saved = await ask('POST', `/sessions/${String(id)}/commit`, { message: 'Keep it' })
+      expect(saved, about).toMatchObject({ http: 200 })
+    }
+    await expect
+      .poll(() => ask('GET', '/workspace-cleanup'), { timeout: 20_000 })
+      .toMatchObject({ failed: 0, running: false })
+    const trees = gitIn(folder, 'worktree', 'list', '--porcelain').match(/^worktree /gm) ?? []
+    expect(trees.length, about).toBe(known.length + 1)
+    for (let at = 0; at < FILES; at += 1) {
+      const text = readFileSync(join(folder, `part-${at % 20}/${at}.txt`), 'utf8')
+      expect(text.length, about).toBe(`${at}\n`.length * 200)
+    }
+    const copies = join(root, 'home/server/coding/copies')
+    const kept = readdirSync(copies).filter((id) => existsSync(join(copies, id, 'trees')))
+    expect(kept.sort(), about).toEqual(known.map(({ id }) => String(id)).sort())
+  }
+
+  for (let round = 0; round < kills; round += 1) {
+    let [task] = await tasks()
+    task ??= await ask('POST', '/sessions', wish)
+    await ended(task['id'])
+    const step = STEPS[round % STEPS.length] ?? 'begin'
+    const begun = performance.now()
+    const under = steps[step](String(task['id'])).catch(() => undefined)
+    await untilCut(folder)
+    const ms = Math.round(performance.now() - begun)
+    const about = `round ${round}: ${step}, ended after ${ms} ms`
+    await server.cut()
+    await under
+    await server.start()
+    await check(about)
+    // A few are enough to go on with.
+    for (const { id } of (await tasks()).slice(2)) await ask('DELETE', `/sessions/${String(id)}`)
+  }
+}, 7_200_000)
