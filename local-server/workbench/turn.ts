@@ -54,7 +54,7 @@ export class TurnFailure extends Error {
 /** The same turn, as those see it who run it and answer for the person. */
 export interface LiveTurn extends Turn {
   readonly id: string
-  readonly steer: (message: Message) => void
+  readonly steer: (message: Message, change?: Partial<Session>) => void
   /** Takes what came in too late for the engine as the next thing to do. */
   readonly takeLeftovers: () => boolean
   readonly decide: (approvalId: string, decision: Decision) => boolean
@@ -80,10 +80,11 @@ export function openTurn(task: Task, begun: Message, variables: Turn['variables'
       settle = (given) => {
         settle = null
         signal.removeEventListener('abort', stop)
-        task.change({ status: 'running', run_status: 'running', ...NOTHING_PENDING })
+        task.happened({ status: 'running', run_status: 'running', ...NOTHING_PENDING })
         resolve(given as T)
       }
-      task.change({ status: 'awaiting_approval', run_status: 'awaiting_approval', ...pending })
+      const waiting = { status: 'awaiting_approval', run_status: 'awaiting_approval' } as const
+      task.happened({ ...waiting, ...pending })
     })
 
   const takeSteers = () => {
@@ -103,7 +104,7 @@ export function openTurn(task: Task, begun: Message, variables: Turn['variables'
     message: () => message,
     earlier: () => task.events().after(0),
     tell,
-    keep: (change) => void task.keep(change),
+    keep: task.keep,
     takeSteers,
     takeLeftovers() {
       const left = takeSteers()
@@ -125,9 +126,9 @@ export function openTurn(task: Task, begun: Message, variables: Turn['variables'
       tell({ ...about, phase: 'completed', data: { approvalId: approval.id, kind, decision } })
       return decision
     },
-    steer(given) {
+    steer(given, change) {
+      task.receive({ turn_id: id, ...userMessage(given) }, change)
       steers.push(given)
-      tell(userMessage(given))
     },
     decide(approvalId, decision) {
       if (!settle || task.session().pending_approval?.id !== approvalId) return false

@@ -10,6 +10,7 @@ import type { Engine, LiveTurn, Message } from '../../workbench/turn'
 
 /** The page waits 20 s for a stop. */
 const STOP_PATIENCE_MS = 8000
+const AGAIN_MS = 2000
 
 export interface Workshop {
   readonly engineOf: (session: Session) => Engine
@@ -45,25 +46,36 @@ export function openWork(tasks: TaskStore, workshop: Workshop): Work {
   const begin: Work['begin'] = (task, message, change = {}) => {
     if (live.has(task.id) || isClosing) return false
     const turn = openTurn(task, message, () => workshop.variablesFor(task.session()))
+    const { workspace_path: path, needs_setup: needsSetup } = task.session()
+    const isNew = path === '' || needsSetup
     // First of all the message is kept: whatever ends the server now, it stands in the task.
-    turn.tell(userMessage(message))
-    const isNew = task.session().workspace_path === ''
-    task.change({
-      status: 'running',
-      run_status: isNew ? 'preparing' : 'running',
-      active_turn_id: turn.id,
-      last_error: null,
-      ...change,
-    })
+    task.receive(
+      { turn_id: turn.id, ...userMessage(message) },
+      {
+        status: 'running',
+        run_status: isNew ? 'preparing' : 'running',
+        active_turn_id: turn.id,
+        last_error: null,
+        ...change,
+      },
+    )
     const ended = run(task, turn)
       .finally(() => live.delete(task.id))
-      .then(() => {
-        if (task.session().status === 'completed') runQueued(task, null)
-      })
-      // The disk may be full, or the task deleted: nothing of it can be written down then.
+      .then(() => goOn(task))
       .catch((error: unknown) => console.error('The end of a coding task was lost:', error))
     live.set(task.id, { turn, ended })
     return true
+  }
+
+  /** Begins what waits. On a full disk that is when there is room. */
+  function goOn(task: Task) {
+    if (tasks.get(task.id) !== task || task.session().status !== 'completed') return
+    try {
+      runQueued(task, null)
+    } catch (error) {
+      console.error('What waits in a coding task cannot begin yet:', error)
+      setTimeout(() => goOn(task), AGAIN_MS).unref()
+    }
   }
 
   async function run(task: Task, turn: LiveTurn) {
@@ -72,7 +84,7 @@ export function openWork(tasks: TaskStore, workshop: Workshop): Work {
     try {
       leave = await enterFolder(task, turn)
       await workshop.prepare(task, turn.signal)
-      if (task.session().run_status !== 'running') task.change({ run_status: 'running' })
+      if (task.session().run_status !== 'running') task.happened({ run_status: 'running' })
       const changes = await workshop.watchChanges(task)
       const engine = workshop.engineOf(task.session())
       do {
@@ -85,10 +97,11 @@ export function openWork(tasks: TaskStore, workshop: Workshop): Work {
         }
       } while (turn.takeLeftovers())
       turn.signal.throwIfAborted()
-      task.change({ ...idle, status: 'completed', run_status: 'completed' })
+      task.happened({ ...idle, status: 'completed', run_status: 'completed' })
     } catch (error) {
       if (isClosing) interrupt(task)
-      else if (turn.signal.aborted) task.change({ ...idle, status: 'cancelled', run_status: null })
+      else if (turn.signal.aborted)
+        task.happened({ ...idle, status: 'cancelled', run_status: null })
       else fail(task, error)
     } finally {
       leave()
@@ -100,38 +113,42 @@ export function openWork(tasks: TaskStore, workshop: Workshop): Work {
     const { workspace_mode: mode, repository_root: root, source_path: path } = task.session()
     if (mode === 'worktree') return () => {}
     return takeFolder(root ?? path, turn.signal, () => {
-      task.change({ run_status: 'queued' }, { reason: 'folder_busy' })
+      task.happened({ run_status: 'queued' }, { reason: 'folder_busy' })
     })
   }
 
-  const unqueue: Work['unqueue'] = (task, instructionId) => {
+  /** The instruction, and what its leaving changes. Both are written at once, with what becomes of it. */
+  function taken(task: Task, instructionId: string | null) {
     const queued = task.session().queued_instructions
-    const found = queued.find(({ id }) => id === instructionId)
-    if (!found) return null
-    task.change({ queued_instructions: queued.filter((one) => one !== found) })
-    return found
+    const found = instructionId === null ? queued[0] : queued.find(({ id }) => id === instructionId)
+    return found && { found, left: { queued_instructions: queued.filter((one) => one !== found) } }
+  }
+
+  const unqueue: Work['unqueue'] = (task, instructionId) => {
+    const wanted = taken(task, instructionId)
+    if (!wanted) return null
+    task.change(wanted.left)
+    return wanted.found
   }
 
   const runQueued: Work['runQueued'] = (task, instructionId) => {
-    const queued = task.session().queued_instructions
-    const next = instructionId === null ? queued[0] : queued.find(({ id }) => id === instructionId)
-    // Out of the queue in the same change that begins it: a killed server neither loses nor repeats it.
-    const left = { queued_instructions: queued.filter((one) => one !== next) }
-    return next !== undefined && begin(task, messageOf(next), left)
+    const next = taken(task, instructionId)
+    return next !== undefined && begin(task, messageOf(next.found), next.left)
   }
 
-  const steer: Work['steer'] = (task, message) => {
-    // Nobody would read it any more.
-    if (isClosing) return false
+  const steer = (task: Task, message: Message, change?: Partial<Session>) => {
     // A turn that has just ended leaves the message without anybody who reads it.
-    if (begin(task, message)) return true
-    live.get(task.id)?.turn.steer(message)
-    return live.has(task.id)
+    if (begin(task, message, change)) return true
+    const turn = live.get(task.id)?.turn
+    // Nobody would read it any more.
+    if (isClosing || !turn || turn.signal.aborted) return false
+    turn.steer(message, change)
+    return true
   }
 
   return {
     begin,
-    steer,
+    steer: (task, message) => steer(task, message),
     unqueue,
     runQueued,
     queue(task, { prompt, attachments }) {
@@ -142,14 +159,13 @@ export function openWork(tasks: TaskStore, workshop: Workshop): Work {
         ...(attachments.length > 0 && { attachments }),
       }
       const queued_instructions = [...task.session().queued_instructions, instruction]
-      task.change({ queued_instructions })
-      if (!live.has(task.id)) runQueued(task, null)
+      const [first = instruction, ...others] = queued_instructions
+      const hasBegun = begin(task, messageOf(first), { queued_instructions: others })
+      if (!hasBegun) task.change({ queued_instructions })
     },
     steerQueued(task, instructionId) {
-      if (isClosing) return false
-      const instruction = unqueue(task, instructionId)
-      if (instruction) steer(task, messageOf(instruction))
-      return instruction !== null
+      const wanted = taken(task, instructionId)
+      return wanted !== undefined && steer(task, messageOf(wanted.found), wanted.left)
     },
     decide: (task, id, decision) => live.get(task.id)?.turn.decide(id, decision) ?? false,
     answer: (task, id, answers) => live.get(task.id)?.turn.answer(id, answers) ?? false,
@@ -173,7 +189,7 @@ const messageOf = ({ prompt, attachments = [] }: Instruction): Message => ({ pro
 /** The server ended in the middle of it. */
 function interrupt(task: Task) {
   const interrupted = { status: 'interrupted', run_status: 'interrupted' } as const
-  task.change({ ...interrupted, ...NOTHING_PENDING, active_turn_id: null })
+  task.happened({ ...interrupted, ...NOTHING_PENDING, active_turn_id: null })
 }
 
 function fail(task: Task, error: unknown) {
@@ -184,5 +200,5 @@ function fail(task: Task, error: unknown) {
   // Without a workspace the agent never ran, which the page tells by this state.
   const run_status = task.session().workspace_path === '' ? 'failed' : null
   const ended = { active_turn_id: null, ...NOTHING_PENDING, last_error: message }
-  task.change({ ...ended, status: 'failed', run_status }, more, message)
+  task.happened({ ...ended, status: 'failed', run_status }, more, message)
 }

@@ -10,7 +10,10 @@ export interface EventLog {
   /** The number of the newest event, 0 where there is none. */
   readonly last: () => number
   readonly after: (seq: number) => readonly CodingEvent[]
-  readonly append: (event: NewEvent) => CodingEvent
+  /** What has happened is told, also where a full disk does not take it. */
+  readonly append: (event: NewEvent) => void
+  /** Fails where it cannot be written, or the step beside it fails, and then leaves nothing. */
+  readonly appendWith: (event: NewEvent, step: () => void) => void
   readonly follow: (listener: (event: CodingEvent) => void) => () => void
 }
 
@@ -21,18 +24,22 @@ export function openEventLog(path: string): EventLog {
   let flushing: NodeJS.Timeout | null = null
   const last = () => events.at(-1)?.seq ?? 0
 
-  /** Written before anybody hears of it: a killed server must not take back what was shown. */
+  function cutTo(length: number) {
+    if (existsSync(path)) truncateSync(path, length)
+    whole = length
+  }
+
   function write(event: CodingEvent) {
     const line = `${JSON.stringify(event)}\n`
     try {
       appendFileSync(path, line, { mode: 0o600 })
-      whole += Buffer.byteLength(line)
-      flushing ??= setTimeout(flush, FLUSH_AFTER_MS)
     } catch (error) {
       // A full disk takes half a line, which the next one must not continue.
-      console.error(`${path} lacks an event:`, error)
-      if (existsSync(path)) truncateSync(path, whole)
+      cutTo(whole)
+      throw error
     }
+    whole += Buffer.byteLength(line)
+    flushing ??= setTimeout(flush, FLUSH_AFTER_MS)
   }
 
   function flush() {
@@ -40,26 +47,35 @@ export function openEventLog(path: string): EventLog {
     void flushFile(path)
   }
 
+  /** Only once it is written: a killed server must not take back what was shown. */
+  function publish(event: CodingEvent) {
+    events.push(event)
+    for (const listener of listeners) listener(event)
+  }
+
   return {
     last,
     after: (seq) => events.slice(firstAfter(events, seq)),
-    append({ type, title = '', text = '', phase = null, item_id = null, turn_id = null, ...more }) {
-      const event: CodingEvent = {
-        schema_version: 1,
-        seq: last() + 1,
-        timestamp: more.timestamp ?? new Date().toISOString(),
-        type,
-        title,
-        text,
-        phase,
-        item_id,
-        turn_id,
-        data: more.data ?? {},
+    append(given) {
+      const event = eventOf(given, last() + 1)
+      try {
+        write(event)
+      } catch (error) {
+        console.error(`${path} lacks an event:`, error)
       }
+      publish(event)
+    },
+    appendWith(given, step) {
+      const event = eventOf(given, last() + 1)
+      const before = whole
       write(event)
-      events.push(event)
-      for (const listener of listeners) listener(event)
-      return event
+      try {
+        step()
+      } catch (error) {
+        cutTo(before)
+        throw error
+      }
+      publish(event)
     },
     follow(listener) {
       listeners.add(listener)
@@ -67,6 +83,22 @@ export function openEventLog(path: string): EventLog {
     },
   }
 }
+
+const eventOf = (
+  { type, title = '', text = '', phase = null, item_id = null, turn_id = null, ...more }: NewEvent,
+  seq: number,
+): CodingEvent => ({
+  schema_version: 1,
+  seq,
+  timestamp: more.timestamp ?? new Date().toISOString(),
+  type,
+  title,
+  text,
+  phase,
+  item_id,
+  turn_id,
+  data: more.data ?? {},
+})
 
 /** Numbers rise, and can have gaps where a full disk kept an event out. */
 function firstAfter(events: readonly CodingEvent[], seq: number) {
