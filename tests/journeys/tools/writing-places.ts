@@ -24,7 +24,7 @@ export const FIRST_PLACES: Places = {
   },
   'a new skill': {
     way: ['Brisel', 'Skills library', 'Write your first skill'],
-    field: '.skill-editor textarea',
+    field: '.skill-editor-texts textarea',
   },
   'a schedule': {
     way: ['Brisel', 'Scheduled Tasks', 'Schedule your first task'],
