@@ -1,4 +1,5 @@
 import { BridgeError } from '../../shared/browser/contract'
+import type { StepAim } from '../../shared/browser/page'
 import type { BrowserStep, StepRequest, StepTarget } from '../../shared/browser/steps'
 import type { Point } from '../../shell/types'
 import type { AgentInput, Pacing } from './input'
@@ -184,6 +185,33 @@ type Located = Extract<PageReply<'locate'>, { readonly found: true }>
 const isOutside = (seen: PageReply<'locate'>): seen is Located =>
   seen.found && seen.shown && !seen.inViewport
 
+const pointInPage = (
+  { x, y }: Point,
+  coords: StepRequest['coords'],
+  { width }: ViewportSize,
+): Point => {
+  const scale = coords === 'screenshot' ? screenshotScale(width) : 1
+  return { x: x * scale, y: y * scale }
+}
+
+/** What a step names, where it names anything. */
+function targetOf(step: BrowserStep): StepTarget | null {
+  if ('target' in step) return step.target
+  if ('from' in step) return step.from
+  return 'element' in step && step.element !== undefined ? { element: step.element } : null
+}
+
+/** What a step would act on, so that the person can be asked before it is taken. */
+export async function aimOf(
+  ask: StepHost['ask'],
+  { step, coords }: Pick<StepRequest, 'step' | 'coords'>,
+): Promise<StepAim> {
+  const target = targetOf(step)
+  if (!target || 'element' in target) return ask({ kind: 'aim', id: target?.element })
+  const viewport = await ask({ kind: 'viewport' })
+  return ask({ kind: 'aim', point: pointInPage(target, coords, viewport) })
+}
+
 async function freePlace(
   host: StepHost,
   input: AgentInput,
@@ -192,8 +220,7 @@ async function freePlace(
 ): Promise<Point> {
   const viewport = await host.ask({ kind: 'viewport' })
   input.stayWithin(viewport)
-  const scale = coords === 'screenshot' ? screenshotScale(viewport.width) : 1
-  const at = { x: target.x * scale, y: target.y * scale }
+  const at = pointInPage(target, coords, viewport)
   const named = `the point (${target.x}, ${target.y})`
   if (at.x >= viewport.width || at.y >= viewport.height)
     throw bad(`${named} is outside the page's view`)

@@ -6,7 +6,7 @@ import type {
   StageBounds,
 } from '../../shared/ipc-records'
 import type { AppWindow, MenuContext, Partition, View } from '../../shell/types'
-import type { PageAnswer } from '../../shared/browser/page'
+import type { PageAnswer, StepAim } from '../../shared/browser/page'
 import type { StepRequest } from '../../shared/browser/steps'
 
 /** Opens what a right click offers. */
@@ -70,6 +70,8 @@ export interface BrowserTab {
   read(maxText: number): Promise<PageAnswer>
   /** Returns at once, and never throws. */
   watchSecrets(): void
+  /** What a step would act on. */
+  aim(request: StepRequest): Promise<StepAim>
   act(request: StepRequest): Promise<void>
   screenshot(annotate: boolean, quality: number): Promise<Screenshot>
 

@@ -35,6 +35,20 @@ const HIDDEN = `<body style="margin:0;font:16px sans-serif"><script>pressed = ''
   <script>document.querySelector('x-button').attachShadow({ mode: 'open' }).innerHTML = '<button onclick="pressed = 1"><slot></slot></button>'
   document.querySelector('x-button').textContent = 'Slotted'</script>`
 
+/** What only the page itself could tell. */
+const TRICKY = `<body style="margin:0;font:16px/40px sans-serif">
+  <div id=script style="height:40px">Pay <b>now</b></div><div style="height:40px;cursor:pointer" id=icon></div>
+  <iframe title=PayPal srcdoc="<button>Pay 100</button>" style="display:block;border:0;height:40px"></iframe>
+  <form method=post><select aria-label=Plan><option>Free<option>Paid</select></form>
+  <form><select aria-label=Sort onchange="form.submit()"><option>New<option>Old</select></form>
+  <button id=delete>Delete account</button><script>document.querySelector('#delete').focus()</script>`
+
+const PAGES: Readonly<Record<string, string>> = {
+  '/form': FORM,
+  '/hidden': HIDDEN,
+  '/tricky': TRICKY,
+}
+
 let opened: TestWindow
 let site: Server
 let url: string
@@ -63,7 +77,7 @@ beforeAll(async () => {
         : path === '/order'
           ? `<title>${request.method}</title><form method=post><button>Order</button></form>`
           : `<title>${path}</title>`
-    response.end(path === '/form' ? FORM : path === '/hidden' ? HIDDEN : page)
+    response.end(PAGES[path] ?? page)
   }).listen(0, '127.0.0.1')
   guarded = createServer((request, response) => {
     reached.push(request.url ?? '')
@@ -193,6 +207,43 @@ test('A press reaches the control that it names, or none', async () => {
     await does(tab, click(find(name).id))
     expect(await pressed()).toBe(id)
   }
+  tab.close()
+})
+
+test('The person can be told what a step would act on', async () => {
+  const { tab, find } = await openForm('/tricky')
+  const aim = async (step: BrowserStep) =>
+    (await tab.aim({ step, coords: 'page', includePage: false })).on
+  const at = (x: number, y: number): BrowserStep => ({
+    action: 'click',
+    target: { x, y },
+    button: 'left',
+    clicks: 1,
+  })
+  const frame = { role: 'clickable', name: 'PayPal', is_frame: true }
+  expect(await aim(at(40, 20))).toEqual({ role: 'text', name: 'Pay now' })
+  expect(await aim(at(40, 60))).toEqual({ role: 'clickable', name: '' })
+  expect(await aim(at(40, 100))).toEqual(frame)
+  expect(await aim(click(find('PayPal').id))).toEqual(frame)
+  const select = (name: string): BrowserStep => ({
+    action: 'select',
+    element: find(name).id,
+    values: [],
+  })
+  expect(await aim(select('Plan'))).toMatchObject({ sends_form: true })
+  expect(await aim(select('Sort'))).not.toHaveProperty('sends_form')
+  const focused = await aim({ action: 'press', key: ' ' })
+  expect(focused).toEqual({ role: 'button', name: 'Delete account' })
+  tab.close()
+})
+
+test('In a warning of the browser’s own the agent presses nothing', async () => {
+  const { tab } = await openForm()
+  await expect(tab.load('http://127.0.0.1:1/')).rejects.toMatchObject({ code: 'bad_request' })
+  const press = { action: 'press', key: 'Enter' } as const
+  await expect(does(tab, press)).rejects.toMatchObject({ code: 'person_only' })
+  await does(tab, { action: 'navigate', url: `${url}/form` })
+  await does(tab, press)
   tab.close()
 })
 

@@ -1,12 +1,12 @@
 import { BridgeError, STEP_TIMEOUT_MS } from '../../shared/browser/contract'
-import type { PageAnswer } from '../../shared/browser/page'
-import type { StepRequest } from '../../shared/browser/steps'
+import type { PageAnswer, StepAim } from '../../shared/browser/page'
+import type { BrowserStep, StepRequest } from '../../shared/browser/steps'
 import { diagnostic } from '../../shared/diagnostics'
 import type { BrowserDialog, BrowserDialogAnswer, StageBounds } from '../../shared/ipc-records'
 import type { Point, View, ViewInput } from '../../shell/types'
 import { AgentInput, realPacing } from './input'
 import { takeScreenshot } from './screenshot'
-import { runStep, type StepHost } from './steps'
+import { aimOf, runStep, type StepHost } from './steps'
 import { TabDialogs } from './tab-dialogs'
 import { takenOver, unlessTakenOver, within } from './tab-limits'
 import { loadPage, mayLeadOn, settle } from './tab-loading'
@@ -14,6 +14,14 @@ import { MAX_ELEMENTS, plainAddress, TabPage } from './tab-page'
 import { tabRules } from './tab-rules'
 import type { BrowserTab, Screenshot, ShowMenu, TabContext, TabHooks } from './tab-types'
 
+/** Steps that press nothing in the page. */
+const LEAVES_ALONE: ReadonlySet<BrowserStep['action']> = new Set([
+  'navigate',
+  'back',
+  'forward',
+  'reload',
+  'wait',
+])
 /** For a window that a press has opened. */
 const POPUP_MS = 5000
 const TRY_AGAIN_MS = 50
@@ -149,6 +157,11 @@ export class Tab implements BrowserTab {
     })
   }
 
+  async aim(request: StepRequest): Promise<StepAim> {
+    const { url, on } = await aimOf((question) => this.#page.ask(question), request)
+    return { url: plainAddress(url), on }
+  }
+
   async act(request: StepRequest): Promise<void> {
     const step = new AbortController()
     this.#step = step
@@ -171,7 +184,13 @@ export class Tab implements BrowserTab {
   }
 
   async #take(request: StepRequest, signal: AbortSignal): Promise<void> {
-    await runStep(this.#stepHost(signal), request)
+    const host = this.#stepHost(signal)
+    if (!LEAVES_ALONE.has(request.step.action) && (await host.ask({ kind: 'notice' })).isNotice)
+      throw new BridgeError(
+        'person_only',
+        "the browser itself shows this page in place of the site's, and only the person decides there; open another address, or let the person look at it",
+      )
+    await runStep(host, request)
     if (!mayLeadOn(request)) return
     const view = await this.#opening
     // Whoever takes over now comes after the step.

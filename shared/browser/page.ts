@@ -15,6 +15,22 @@ export interface PageElement {
   readonly offscreen?: true
 }
 
+/** What a step would act on: where it names no element, what lies at its point or has the focus. */
+export interface AimedAt {
+  /** As of elements. "text" for words that are no control. */
+  readonly role: string
+  readonly name: string
+  readonly value?: string
+  /** Another page, in which nobody can tell what a press does. */
+  readonly is_frame?: true
+  /** A list that sends its form as soon as somebody chooses. */
+  readonly sends_form?: true
+}
+export interface StepAim {
+  readonly url: string
+  readonly on: AimedAt | null
+}
+
 /** A check whether somebody human is there, which the person can see. */
 export interface ChallengeEntry {
   readonly host: string

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import type { PageAnswer, PageElement } from '../../../shared/browser/page'
+import type { AimedAt } from '../../../shared/browser/page'
 import { asText, type JsonRecord } from '../../../shared/json'
 import type { Stage } from '../agent'
 import { mayCommit } from './commits'
@@ -16,15 +16,14 @@ export async function approveStep(
   isFinal: boolean,
 ): Promise<string | null> {
   if (!browser.asksFirst() || !CAN_COMMIT.includes(asText(step.action))) return null
-  const page = await browser.read(0)
-  const element = elementOf(page, step)
-  if (!isFinal && !mayCommit(step, element)) return null
+  const { url, on } = await browser.aim(step)
+  if (!isFinal && !mayCommit(step, on)) return null
   const { values } = await ask({
     id: `browser:approve:${browser.id}:${randomUUID()}`,
     prompt: [
       '**Approve this browser step?**',
       'It may buy, send, delete or submit something, and runs only if you approve.',
-      `~~~\n${page.url}\n${inOneBlock(wordsFor(step, element))}\n~~~`,
+      `~~~\n${url}\n${inOneBlock(wordsFor(step, on))}\n~~~`,
     ].join('\n'),
     options: [
       { value: 'approve', label: 'Approve', detail: 'Take this step once' },
@@ -35,29 +34,26 @@ export async function approveStep(
   if (!values.includes('approve'))
     return 'The person did not approve this step, so nothing was done. Don’t try it another way: say what is left to decide.'
   // People take their time, and numbers begin anew with each page.
-  const now = await browser.read(0)
-  return now.url === page.url && isSame(elementOf(now, step), element)
+  const now = await browser.aim(step)
+  return now.url === url && now.on?.role === on?.role && now.on?.name === on?.name
     ? null
     : 'The page changed while the person decided, so the step was not taken. Read the page again.'
 }
 
 const CAN_COMMIT: readonly string[] = ['click', 'press', 'type', 'drag', 'select']
 
-const elementOf = ({ elements }: PageAnswer, step: JsonRecord) =>
-  elements.find(({ id }) => id === step.element)
-
-const isSame = (now: PageElement | undefined, before: PageElement | undefined) =>
-  now?.role === before?.role && now?.name === before?.name
-
-function wordsFor(step: JsonRecord, element: PageElement | undefined): string {
-  const on = element ? JSON.stringify(element.name || element.role) : 'the page'
+function wordsFor(step: JsonRecord, on: AimedAt | null): string {
+  const name = on && JSON.stringify(on.name || on.role)
+  const where = name === null ? 'the page' : on?.is_frame ? `something within ${name}` : name
   switch (step.action) {
     case 'type':
-      return `type ${JSON.stringify(asText(step.text))} into ${on}${step.submit === true ? ' and send it' : ''}`
+      return `type ${JSON.stringify(asText(step.text))} into ${where}${step.submit === true ? ' and send it' : ''}`
     case 'press':
-      return `press ${asText(step.key)} in ${on}`
+      return `press ${step.key === ' ' ? 'Space' : asText(step.key)} in ${where}`
+    case 'select':
+      return `select ${JSON.stringify(step.value)} in ${where}`
     default:
-      return `${asText(step.action)} ${on}`
+      return `${asText(step.action)} ${where}`
   }
 }
 

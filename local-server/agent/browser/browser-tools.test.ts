@@ -43,6 +43,7 @@ async function startBridge() {
       if (pathname.endsWith('/tabs')) return answer(200, { tabs: [] })
       if (pathname.endsWith('/page')) return answer(200, PAGE)
       if (pathname.endsWith('/control')) person.holds = true
+      if (pathname.endsWith('/aim')) return answer(200, { url: PAGE.url, on: PAGE.elements[0] })
       if (!pathname.endsWith('/action')) return answer(200, {})
       if (person.holds) return answer(409, { error: 'human_in_control', message: 'Theirs.' })
       steps.push(body)
@@ -137,9 +138,24 @@ test.each<[JsonRecord, string, string, boolean]>([
   [{ action: 'type', text: 'Hello', submit: true }, 'textbox', 'Message', true],
   [{ action: 'press', key: 'Enter' }, 'textbox', 'Message', true],
   [{ action: 'press', key: 'Escape' }, 'textbox', 'Message', false],
+  [{ action: 'press', key: ' ' }, 'button', 'Delete account', true],
+  [{ action: 'press', key: ' ' }, 'textbox', 'Order number', false],
+  [{ action: 'type', text: 'a secret '.repeat(80), submit: true }, 'searchbox', 'Search', true],
+  [{ action: 'type', text: 'two\nlines' }, 'textbox', 'Search', true],
+  [{ action: 'click' }, 'clickable', '', true],
+  [{ action: 'click', element: 1 }, 'clickable', '', false],
+  [{ action: 'click' }, 'text', 'Pay now', true],
+  [{ action: 'click' }, 'text', 'Whoever wants to order finds out here', false],
 ])('%j on the %s “%s” needs approval: %s', (step, role, name, needed) =>
-  expect(mayCommit(step, { id: 1, role, name })).toBe(needed),
+  expect(mayCommit(step, { role, name })).toBe(needed),
 )
+
+test('what another page does with a press is for the person to decide', () => {
+  const frame = { role: 'clickable', name: 'PayPal', is_frame: true } as const
+  const asked = [{ action: 'click', element: 1 }, { action: 'press', key: ' ' }, { action: 'drag' }]
+  expect(asked.map((step) => mayCommit(step, frame))).toEqual([true, true, true])
+  expect(mayCommit({ action: 'press', key: 'ArrowDown' }, frame)).toBe(false)
+})
 
 test.each([
   ['Return', 'Enter'],

@@ -1,4 +1,4 @@
-import type { PageElement } from '../../../shared/browser/page'
+import type { AimedAt } from '../../../shared/browser/page'
 import { asText, type JsonRecord } from '../../../shared/json'
 
 /** How pages in the app's languages name what buys, sends, publishes or deletes. */
@@ -18,32 +18,60 @@ const SEARCHES =
   /search|find|filter|\bq\b|such|filtern|buscar|pesquisa|recherch|cerca|検索|검색|搜索|查找/i
 
 const PRESSED: readonly string[] = ['button', 'menuitem', 'clickable', 'option', 'tab']
-/** Longer ones are headlines, and lead to something to read. */
+/** Longer ones are headlines, or a text, and lead to something to read. */
 const LONGEST_LINK = 24
-const WRITTEN: readonly string[] = ['textbox', 'combobox', 'spinbutton']
+const WRITTEN: readonly string[] = ['textbox', 'searchbox', 'combobox', 'spinbutton']
+/** Enter sends the form of these, too. */
+const SWITCHED: readonly string[] = ['checkbox', 'radio', 'switch', 'slider']
+/** Whatever a page calls a field, more than this is nothing that people search for. */
+const LONGEST_SEARCH = 120
 
-const isEnter = (key: unknown) => /^(?:\w+\+)*(?:enter|return)$/i.test(asText(key))
+const isEnter = (key: string) => /^(?:\w+\+)*(?:enter|return)$/i.test(key)
+const isSpace = (key: string) => /^(?:\w+\+)* $/.test(key)
 
 /**
  * Whether a step may buy, send, delete or submit something, as far as the page's own words tell. The model may
  * know better, and says so itself; what a page says can only make this stricter.
  *
- * @param element what the step acts on. Unknown where it names none.
+ * @param on what the step acts on. Null where nobody knows.
  */
-export function mayCommit(step: JsonRecord, element: PageElement | undefined): boolean {
-  const { role = '', name = '' } = element ?? {}
-  const isShortLink = role === 'link' && name.length <= LONGEST_LINK
-  const isPressed = (isShortLink || PRESSED.includes(role)) && COMMITS.test(name)
-  const isSent = !element || (WRITTEN.includes(role) && !SEARCHES.test(name))
+export function mayCommit(step: JsonRecord, on: AimedAt | null): boolean {
+  const [key, text] = [asText(step.key), asText(step.text)]
   switch (step.action) {
     case 'click':
-      return isPressed
+      return isPressed(on) || isWordless(step, on)
+    case 'drag':
+      return on?.is_frame === true
     case 'press':
-      return isEnter(step.key) ? isPressed || isSent : asText(step.key) === ' ' && isPressed
+      if (isEnter(key)) return isPressed(on) || isSent(on, on?.value ?? '')
+      return isSpace(key) && isPressed(on)
     case 'type':
       // In many fields a line break sends what stands there.
-      return isSent && (step.submit === true || asText(step.text).includes('\n'))
+      return (step.submit === true || text.includes('\n')) && isSent(on, text)
+    case 'select':
+      return on?.sends_form === true
     default:
       return false
   }
+}
+
+function isPressed(on: AimedAt | null): boolean {
+  if (!on) return false
+  const { role, name, is_frame: isFrame = false } = on
+  const isShort = (role === 'link' || role === 'text') && name.length <= LONGEST_LINK
+  return isFrame || ((isShort || PRESSED.includes(role)) && COMMITS.test(name))
+}
+
+/** A place in the page that can be pressed, and says nothing of itself. */
+const isWordless = ({ element }: JsonRecord, on: AimedAt | null) =>
+  element === undefined && on?.role === 'clickable' && on.name === ''
+
+function isSent(on: AimedAt | null, text: string): boolean {
+  if (!on) return true
+  const { role, name } = on
+  const isSearch =
+    (role === 'searchbox' || SEARCHES.test(name)) &&
+    text.length <= LONGEST_SEARCH &&
+    !text.includes('\n')
+  return SWITCHED.includes(role) || (WRITTEN.includes(role) && !isSearch)
 }

@@ -84,6 +84,8 @@ const routes: Readonly<Record<string, Route>> = {
     ok(await agent.page(id, textLimit(query.get('max_text')))),
   'POST sessions/*/action': async ({ agent, body }, id = '') =>
     ok(await agent.action(id, accept(parseStepRequest(await body())))),
+  'POST sessions/*/aim': async ({ agent, body }, id = '') =>
+    ok(await agent.aim(id, accept(parseStepRequest(await body())))),
   'GET sessions/*/screenshot'({ agent, query }, id = '') {
     if ((query.get('format') ?? 'jpeg') !== 'jpeg') throw bad('format must be jpeg')
     return agent.screenshot(id, query.get('annotate') === 'true', jpegQuality(query.get('quality')))

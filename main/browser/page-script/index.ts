@@ -1,6 +1,7 @@
 /* oxlint-disable import/default -- these are texts: the build tool makes the default exports */
 import type { ChallengeEntry, PageAnswer } from '../../../shared/browser/page'
 import { inScope } from '../../../shell/view/bridge'
+import aim from './aim.js?raw'
 import dom from './dom.js?raw'
 import elements from './elements.js?raw'
 import focus from './focus.js?raw'
@@ -20,7 +21,7 @@ const WORLD = 'globalThis.__briselBrowserWorld'
 /** What a page's hidden world runs to answer a request: a text, since nothing of ours lives there. */
 export const pageWorldSource = <K extends PageRequestKind>(request: PageRequest<K>): string =>
   inScope(
-    [dom, secrets, text, elements, focus, options, reach, world],
+    [dom, secrets, text, elements, focus, options, reach, aim, world],
     `return pageWorld(document, ${WORLD} ??= newWorld(), ${JSON.stringify(request)})`,
   )
 

@@ -47,12 +47,17 @@ function slotAt(host, x, y) {
   return null
 }
 
+/** @param {Element} element */
+export const isFrame = (element) => /^(?:i?frame|object|embed)$/.test(tagOf(element))
+
 /**
  * Whose press it is when `top` is pressed: the element's own, as on its label, or that of a control within it.
  * @param {Element | null} top @param {Element} element @returns {'own' | 'inner' | null}
  */
 function pressOf(top, element) {
   let isInner = false
+  // What lies in another page is never the element's own.
+  if (top && isFrame(top) && top !== element) return null
   for (const node of outwards(top)) {
     if (node === element) return isInner ? 'inner' : 'own'
     if (!(node instanceof Element)) continue
@@ -135,6 +140,5 @@ function nearestControl(document, world, top) {
 export function controlAt(document, world, { x, y }) {
   const top = topAt(document, x, y)
   const control = nearestControl(document, world, top)
-  const isFrame = top !== null && tagOf(top) === 'iframe'
-  return control && !isFrame && POINT_CONTROLS.test(control.role) ? control : null
+  return control && top && !isFrame(top) && POINT_CONTROLS.test(control.role) ? control : null
 }

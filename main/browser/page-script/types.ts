@@ -1,4 +1,4 @@
-import type { PageAnswer, PageElement } from '../../../shared/browser/page'
+import type { PageAnswer, PageElement, StepAim } from '../../../shared/browser/page'
 
 /** What a page can be asked, and what it answers. */
 export interface PageRequests {
@@ -14,6 +14,12 @@ export interface PageRequests {
   readonly focus: [{ readonly id: number; readonly editing: boolean }, FocusAnswer]
   readonly select: [{ readonly id: number; readonly values: readonly string[] }, SelectAnswer]
   readonly reach: [{ readonly id: number; readonly at: readonly [number, number] }, ReachAnswer]
+  readonly aim: [
+    { readonly id?: number; readonly point?: { readonly x: number; readonly y: number } },
+    StepAim,
+  ]
+  /** Whether the browser itself shows this page, as it does in place of an unsafe one. */
+  readonly notice: [object, { readonly isNotice: boolean }]
   readonly atPoint: [{ readonly x: number; readonly y: number }, ControlAtPoint | null]
   readonly watch: [object, { readonly ok: true }]
 }

@@ -1,3 +1,4 @@
+import { aimedAt } from './aim.js'
 import { bodyOf, boxOf, clean, elementsIn, isConnected, isShown } from './dom.js'
 import { rootElementOf, scrollerOf, shadowOf, tagOf, titleOf, viewportSize } from './dom.js'
 import { describe, idOf, isDisabled, roleOf } from './elements.js'
@@ -55,6 +56,14 @@ export function pageWorld(document, world, request) {
       return selectOptions(world, elementOf(world, request.id), request.values)
     case 'reach':
       return pointOn(document, world, elementOf(world, request.id), request.at)
+    case 'aim': {
+      const { id, point = null } = request
+      const isGone = id !== undefined && !elementOf(world, id)
+      const on = id === undefined ? point : elementOf(world, id)
+      return { url: location.href, on: isGone ? null : aimedAt(document, world, on) }
+    }
+    case 'notice':
+      return { isNotice: location.protocol === 'chrome-error:' }
     case 'atPoint':
       return controlAt(document, world, request)
     case 'watch':

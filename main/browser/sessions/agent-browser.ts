@@ -1,5 +1,5 @@
 import { BridgeError } from '../../../shared/browser/contract'
-import type { PageAnswer } from '../../../shared/browser/page'
+import type { PageAnswer, StepAim } from '../../../shared/browser/page'
 import type { ControlRequest } from '../../../shared/browser/requests'
 import type { BrowserStep, StepRequest } from '../../../shared/browser/steps'
 import type { BrowserControl, BrowserTabInfo } from '../../../shared/ipc-records'
@@ -99,6 +99,11 @@ export class AgentBrowser {
     return this.#inTurn(id, (session) =>
       agentRead(session, () => activeTab(session).screenshot(annotate, quality)),
     )
+  }
+
+  /** What a step would act on. */
+  aim(id: string, request: StepRequest): Promise<StepAim> {
+    return this.#inTurn(id, (session) => agentRead(session, () => activeTab(session).aim(request)))
   }
 
   action(id: string, request: StepRequest): Promise<StepAnswer> {

@@ -54,6 +54,9 @@ export function fakeTab(hooks: TabHooks, url: string): FakeTab {
       note('screenshot')(annotate, quality)
       return { jpeg: Buffer.from('jpeg'), width: 10, height: 5 }
     },
+    async aim() {
+      return { url: this.url, on: null }
+    },
     async act(request) {
       note('act')(request.step.action)
       await this.busy

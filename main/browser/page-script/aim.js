@@ -1,0 +1,76 @@
+import { attributeOf, bodyOf, labelledControlOf } from './dom.js'
+import { describe, roleOf } from './elements.js'
+import { focused, outwards } from './focus.js'
+import { isFrame, topAt } from './reach.js'
+import { readableText } from './text.js'
+
+/** @import { AimedAt } from '../../../shared/browser/page' */
+/** @import { PageWorld } from './world.js' */
+
+/** More is no longer what a button says. */
+const LONGEST_BUTTON = 60
+const SENDS = 'button:not([type=button]):not([type=reset]), input[type=submit], input[type=image]'
+
+/**
+ * What a step would act on, in the page's words.
+ * @param {Document} document @param {PageWorld} world
+ * @param {Element | { readonly x: number, readonly y: number } | null} target null for what has the focus
+ * @returns {AimedAt | null}
+ */
+export function aimedAt(document, world, target) {
+  if (target instanceof Element) return asAim(document, world, target)
+  if (target) {
+    const top = topAt(document, target.x, target.y)
+    return top && (controlAround(document, world, top) ?? wordsAround(document, world, top))
+  }
+  const active = focused(document)
+  return active && active !== bodyOf(document) ? controlAround(document, world, active) : null
+}
+
+/** @param {Document} document @param {PageWorld} world @param {Element} element @param {string} [role] */
+function asAim(document, world, element, role = roleOf(element) ?? 'clickable') {
+  const { name, value } = describe(world, document, { element, role, id: 0 })
+  return {
+    role,
+    name,
+    ...(value === undefined ? {} : { value }),
+    ...(isFrame(element) ? { is_frame: /** @type {const} */ (true) } : {}),
+    ...(sendsForm(element) ? { sends_form: /** @type {const} */ (true) } : {}),
+  }
+}
+
+/** @param {Document} document @param {PageWorld} world @param {Element} top */
+function controlAround(document, world, top) {
+  for (const node of outwards(top)) {
+    if (!(node instanceof Element)) continue
+    const element = (node instanceof HTMLLabelElement && labelledControlOf(node)) || node
+    if (isFrame(element) || roleOf(element) !== null) return asAim(document, world, element)
+  }
+  return null
+}
+
+/**
+ * Scripts make buttons of whatever they like. What belongs to one is drawn in one piece, or shows the same hand.
+ * @param {Document} document @param {PageWorld} world @param {Element} top
+ */
+function wordsAround(document, world, top) {
+  let whole = top
+  for (const node of outwards(top)) {
+    if (!(node instanceof Element) || node === top) continue
+    const isPart = isPressable(node) || getComputedStyle(whole).display.startsWith('inline')
+    if (!isPart || readableText(world, node).trim().length > LONGEST_BUTTON) break
+    whole = node
+  }
+  return asAim(document, world, whole, isPressable(top) ? 'clickable' : 'text')
+}
+
+/** @param {Element} element */
+const isPressable = (element) => getComputedStyle(element).cursor === 'pointer'
+
+/** As far as can be told from outside its scripts. @param {Element} element */
+function sendsForm(element) {
+  const form = element instanceof HTMLSelectElement ? element.form : null
+  if (!form || attributeOf(form, 'method')?.toLowerCase() !== 'post') return false
+  const hasButton = Element.prototype.querySelector.call(form, SENDS) !== null
+  return !hasButton || attributeOf(element, 'onchange') !== null
+}
