@@ -2,7 +2,7 @@
 import { expect, test } from 'vitest'
 import { journey, type JourneyApp } from './tools/app'
 import { startHosted } from './tools/hosted'
-import { startModelServer } from './tools/model-server'
+import { AS_PAGE, startModelServer } from './tools/model-server'
 
 const SIZE = { width: 1200, height: 800 }
 
@@ -64,7 +64,7 @@ test('one task for two models, and on with the better answer', async () => {
 
     // Whoever writes on while both work presses nothing, and has the caret back after that.
     await app.click('.versus-text')
-    await app.type('And which is cheapest?')
+    await app.type(`And which is cheapest, ${AS_PAGE}?`)
     await app.press('Enter')
     await app.press('Space')
     await app.see('That was question 2. – large-model')
@@ -79,6 +79,7 @@ test('one task for two models, and on with the better answer', async () => {
     await app.see('Continue with large-model')
     await app.press('Enter')
     await app.notSee('Continue with large-model')
+    await app.see('Open preview: Our bread')
     await app.click('.composer-frame textarea')
     await app.type('And for a picnic?')
     await app.press('Enter')

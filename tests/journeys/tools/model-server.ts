@@ -12,6 +12,15 @@ interface Asked {
 
 /** The answer to who asks for this ends when it is stopped, and not before. */
 export const ENDLESS = 'Go on until I stop you'
+/** Who asks for this gets a file as well. */
+export const AS_PAGE = 'as a web page'
+
+const PAGE = { title: 'Our bread', filename: 'bread.html', content: '<h1>Rye</h1>' }
+const PAGE_CALL = {
+  tool_calls: [
+    { index: 0, id: 'page', function: { name: 'create_file', arguments: JSON.stringify(PAGE) } },
+  ],
+}
 
 /** How each protocol puts a piece of an answer. */
 const PIECES = {
@@ -41,14 +50,19 @@ export async function startModelServer(
       return response.end(JSON.stringify({ data }))
     }
     const { model, stream, messages } = (await json(request)) as Asked
+    const last = JSON.stringify(messages.at(-1)?.content)
     const questions = messages.filter(({ role }) => role === 'user').length
     const kind = request.url?.endsWith('/messages') ? 'messages' : 'completions'
     if (!stream) return response.end('{}')
     response.writeHead(200, { 'Content-Type': 'text/event-stream' })
+    if (last.includes(AS_PAGE)) {
+      response.write(`data: ${JSON.stringify({ choices: [{ index: 0, delta: PAGE_CALL }] })}\n\n`)
+      return response.end('data: [DONE]\n\n')
+    }
     for (const piece of ['Rye keeps longest. ', `That was question ${questions}.`, ` – ${model}`]) {
       response.write(`data: ${JSON.stringify(PIECES[kind](piece))}\n\n`)
     }
-    if (JSON.stringify(messages.at(-1)?.content).includes(ENDLESS)) return
+    if (last.includes(ENDLESS)) return
     return response.end('data: {"type":"message_stop"}\n\ndata: [DONE]\n\n')
   })
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))

@@ -5,6 +5,7 @@ import { pause } from '../../../lib/pause'
 import { fetchScheduleRuns, runScheduleNow } from '../../api/schedules'
 import { cancelResponse, fetchInFlightStatus } from '../../api/turns'
 import { readScheduleRun } from '../../lib/schedules/schedule'
+import { reloadArtifacts } from '../data/artifacts'
 import { refreshData, reloadTasks } from '../data/refresh'
 import { reloadSchedules } from '../data/schedules'
 import { selectTask } from '../navigation'
@@ -49,9 +50,9 @@ async function followStartedRun(taskId: string): Promise<void> {
   }
 }
 
-/** Opens the task of a run, which the list may not know yet. */
+/** Opens a task that came about elsewhere. The lists may know neither it nor what was made in it. */
 export async function openRunTask(taskId: string): Promise<void> {
-  await reloadTasks()
+  await Promise.all([reloadTasks(), reloadArtifacts()])
   selectTask(taskId)
 }
 

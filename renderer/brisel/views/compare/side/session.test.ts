@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { StreamController, type TurnCallbacks } from '../../../api/turns'
 import { comparisonSideStatus, summarizeComparisonTurns } from '../../../lib/comparisons/turns'
 import type { DisplayMessage, TaskRecord } from '../../../lib/turn/types'
@@ -108,4 +108,25 @@ test('what a busy side refused comes back, and so does what never reached the se
   session.send('Anybody?')
   fail('stream_error')
   await vi.waitFor(() => expect(refused).toHaveBeenLastCalledWith('Anybody?'))
+})
+
+test('a model waits for nobody when it asks whether its page runs', async () => {
+  const asked: string[] = []
+  vi.stubGlobal('fetch', async (url: string) => {
+    asked.push(url)
+    return Response.json({ status: 'ok' })
+  })
+  onTestFinished(() => void vi.unstubAllGlobals())
+  const { server, session } = startServer()
+  await session.load()
+  session.send('A page')
+  server.streams[0]?.onEvent?.({
+    type: 'response.artifact_check',
+    check_id: 'side-check',
+    artifact_slug: 'page',
+    timeout_s: 12,
+  })
+  await vi.waitFor(() =>
+    expect(asked).toEqual([expect.stringContaining('/artifacts/checks/side-check')]),
+  )
 })

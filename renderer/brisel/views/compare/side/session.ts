@@ -17,6 +17,7 @@ import type { ComparedSide } from '../../../lib/comparisons/comparison'
 import { applyTurnEvent, createTurnActivity } from '../../../lib/turn/turn-activity'
 import type { DisplayMessage, TaskRecord, TurnActivity } from '../../../lib/turn/types'
 import { pageOf } from '../../../state/data/history'
+import { noteCheckEvent } from '../../../state/data/page-checks'
 import { withFinishedTurn, withLiveRow } from '../../../state/settle/live-row'
 
 export interface SideState {
@@ -130,6 +131,7 @@ export function openSideSession(
     change({ busy: true, error: '', lastEventAt: Date.now() })
     const controller = open({
       onEvent(event) {
+        noteCheckEvent(event)
         const activity = applyTurnEvent(own.activity, event)
         if (activity.userMessageId) unconfirmed = null
         if (activity !== own.activity) frames.request()
