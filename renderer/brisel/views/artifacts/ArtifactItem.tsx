@@ -8,7 +8,7 @@ import { ItemActions, ItemCard, ListItem } from '../../components/collection/ite
 import { MoreActionsMenu } from '../../components/collection/MoreActionsMenu'
 import type { CollectionView } from '../../components/collection/use-collection-view'
 import { artifactIcon } from '../../components/artifact/rail-artifacts'
-import { artifactFileName } from '../../lib/artifacts/artifact-files'
+import { artifactFileName, isDocArtifact } from '../../lib/artifacts/artifact-files'
 import { isHtmlArtifact, isLiveApp, type ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
 import {
   canLaunchLiveApp,
@@ -124,7 +124,7 @@ const AppState = ({ text, isUp }: AppStateProps) => (
   </div>
 )
 
-/** Its ending tells the kind, and is never cut. Pages are known by their titles alone. */
+/** Its ending tells the kind, and is never cut. Pages and docs are known by their titles alone. */
 function FileName({
   artifact,
   title,
@@ -133,7 +133,8 @@ function FileName({
   readonly title: string
 }) {
   const file = artifactFileName(artifact)
-  if (isHtmlArtifact(artifact) || isLiveApp(artifact) || file === title) return null
+  const isKnownByTitle = isHtmlArtifact(artifact) || isLiveApp(artifact) || isDocArtifact(artifact)
+  if (isKnownByTitle || file === title) return null
   const [, name = file, ending = ''] = /^(.+)(\.[a-z\d]{1,8})$/i.exec(file) ?? []
   return (
     <span className="artifact-file" title={file}>
