@@ -102,3 +102,5 @@ for (const name of Object.keys(process.env)) if (!(name in env)) delete process.
 Object.assign(process.env, env)
 await import('../dist/node/main.js')
 endWithNpm()
+if (headless && !options.screenshot && !process.exitCode)
+  console.log(`Brisel runs without a window, with its state in ${home}. Press Ctrl+C to end it.`)
