@@ -17,6 +17,9 @@ test('a skill can be written, uploaded and packed, and is known by its name', as
   const packed = zip({ 'cake/notes.txt': 'x', 'cake/SKILL.md': file.replace('Bread', 'Cake') })
   expect((await upload('cake.skill', packed)).status).toBe(200)
   expect((await upload('notes.md', 'Just text')).status).toBe(400)
+  // However much stands in its lines, it is read at once.
+  const wide = `---\nname: a${' '.repeat(400_000)}b\n---\n`
+  expect((await upload('wide.md', wide)).status).toBe(400)
   await json('PUT', '/skills/Cake', { label: 'Cake', enabled: false })
   // What comes with the server can be switched off, and not changed.
   expect((await call('PUT', '/skills/skill-creator', { declarative: 'x' })).status).toBe(403)

@@ -36,8 +36,12 @@ export const openSkills = (folder: string, shared: SharedSkills | null): Skills 
 export function readFrontMatter(file: string) {
   const [, head = '', body = file] =
     /^\uFEFF?---\r?\n(.*?)\r?\n---[ \t]*(?:\r?\n|$)(.*)$/s.exec(file) ?? []
-  const field = (name: string) =>
-    new RegExp(`^${name}:[ \\t]*(["']?)(.+?)\\1[ \\t]*\\r?$`, 'm').exec(head)?.[2] ?? ''
+  const lines = head.split('\n')
+  const field = (name: string) => {
+    const line = lines.find((one) => one.startsWith(`${name}:`)) ?? ''
+    const value = line.slice(name.length + 1).trim()
+    return /^(["'])(.+)\1$/.exec(value)?.[2] ?? value
+  }
   return { field, body }
 }
 
