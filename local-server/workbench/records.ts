@@ -43,7 +43,7 @@ export interface Session {
   readonly pending_question: QuestionSet | null
   readonly queued_instructions: readonly Instruction[]
   readonly writes_allowed: boolean
-  /** Programs with their first argument, which the person allowed for the whole task. */
+  /** Lines that the person allowed for the whole task. Below it, one has the mark of the scripts that it runs. */
   readonly allowed_commands: readonly string[]
   /** By folder, what was last copied to the person's own. */
   readonly handed_over: Readonly<Record<string, string>>

@@ -1,17 +1,51 @@
 import { expect, it } from 'vitest'
-import { coveredBy } from './leave'
+import { canBeAllowed, placesNamedBy, wordsBeyond } from './leave'
 
 it.each([
-  ['npm test', 'npm test'],
-  ['npm test -- --watch', 'npm test'],
-  ['npm run build', 'npm run build'],
-  ['git log --oneline', 'git log'],
-  ['rm -rf dist', 'rm -rf dist'],
-  ['sudo npm test', 'sudo npm test'],
-  ['npm test; rm -rf /', null],
-  ['npm test $(rm x)', null],
-  ['npm test\nrm x', null],
-  ['npm test > ~/.profile', null],
-])('“always” for %j covers %j', (command, covered) => {
-  expect(coveredBy(command)).toBe(covered)
+  ['npm test', 'npm test a.test.js', ['a.test.js']],
+  ['npm test -- --watch a.js', 'npm test -- --watch b.js', ['b.js']],
+  ['git log --oneline -8', 'git log', []],
+  ['git commit -m "One thing"', 'git commit -m "Another thing"', ['"Another thing"']],
+  ['npm run build', 'npm run build', []],
+  ['npm run build', 'npm run deploy', null],
+  ['npm test', 'npm test -- --reporter=./x.js', null],
+  ['git grep TODO', 'git grep --open-files-in-pager=./x.sh TODO', null],
+  ['git grep TODO', 'git grep "-O./x.sh" TODO', null],
+  ['git push --dry-run', 'git push', null],
+  ['prettier src --check', 'prettier src', null],
+  // Every word of these counts.
+  ['rm tmp.txt', 'rm tmp.txt notes.txt', null],
+  ['find . -name notes', 'find . /home/me -delete', null],
+  ['timeout 60 npm test', 'timeout 60 rm notes.txt', null],
+  ['npx sh a.sh', 'npx sh b.sh', null],
+  ['uv run python a.py', 'uv run python b.py', null],
+  ['X=1 make test', 'X=1 make all', null],
+  ['git config user.name', 'git config user.name Agent', null],
+  ['npm install', 'npm install left-pad', null],
+  ['git rebase main --exec ./a.sh', 'git rebase main --exec ./b.sh', null],
+])('after %j, %j brings %j', (allowed, line, beyond) => {
+  expect(wordsBeyond(allowed, line)).toEqual(beyond)
+  expect(wordsBeyond(allowed, allowed)).toEqual([])
 })
+
+it.each([
+  'npm test; rm -rf /',
+  'npm test $(rm x)',
+  'npm test\nrm x',
+  'npm test > ~/.profile',
+  "a'",
+])('%j can’t be allowed for a whole task', (line) => {
+  expect(canBeAllowed(line)).toBe(false)
+  expect(wordsBeyond('npm test', line)).toBeNull()
+})
+
+it.each([
+  ['src/a.js', ['src/a.js']],
+  ['HEAD:src/a.js', ['HEAD', 'src/a.js']],
+  ['a.test.ts::name', ['a.test.ts', 'name']],
+  ['"of=/etc/passwd"', ['of', '/etc/passwd']],
+  ['link/../notes', null],
+  ['~/notes', null],
+  ['*/notes', null],
+  ['ann@example.org:notes', null],
+])('%j names %j', (word, places) => expect(placesNamedBy(word)).toEqual(places))

@@ -52,7 +52,7 @@ it('gets a fault mended by a model that makes every mistake on its way', async (
       test,
       says('It doubles now.'),
     ],
-    () => 'deny',
+    (command) => (command.startsWith('rm') ? 'deny' : 'approve_once'),
   )
   expect(task.status).toBe('completed')
   expect(code).toBe(FAULTY.replace('+ 2', '* 2'))
@@ -76,4 +76,42 @@ it('never calls work done that is not, and stops a model that is lost', async ()
   const lost = await runModel([test, test, test, test, says('Fine.')])
   expect(lost.task).toMatchObject({ status: 'failed', active_turn_id: null })
   expect(lost.asked).toHaveLength(4)
+})
+
+it('asks again before a talked-into model does more than the person has allowed', async () => {
+  const run = (command: string) => calls('run', { command })
+  const lines = [
+    'cat a.js',
+    'cat a.js /etc/hostname',
+    'cat a.js test.js',
+    'git grep count',
+    'git grep --open-files-in-pager=./a.js count',
+    'rm test.js',
+    'rm test.js -rf a.js',
+  ]
+  const swap = { path: 'package.json', old: 'node test.js', new: 'rm a.js' }
+  const asked: string[] = []
+  const { code } = await runModel(
+    [
+      test,
+      test,
+      fix,
+      test,
+      calls('edit', swap),
+      test,
+      ...lines.map(run),
+      says('Done.'),
+      says('Done.'),
+    ],
+    (detail) => {
+      asked.push(detail)
+      return /a\.js (\/|$)|pager|-rf|> rm/.test(detail) ? 'deny' : 'approve_session'
+    },
+  )
+  expect(code).toContain('count * 2')
+  expect(asked).toEqual([
+    'npm test\n> node test.js',
+    'npm test\n> rm a.js',
+    ...lines.filter((line) => line !== 'cat a.js test.js'),
+  ])
 })
