@@ -138,6 +138,7 @@ export const IPC = {
   APP_DOWNLOAD_ENDED: 'app:download-ended',
   CODE_PICK_FOLDER: 'code:pick-folder',
   CODING_DETECT_CLI: 'coding:detect-cli',
+  CODING_KEEP_MESSAGE: 'coding:keep-message',
   CODING_TERMINAL_START: 'coding:terminal-start',
   CODING_TERMINAL_DATA: 'coding:terminal-data',
   CODING_TERMINAL_INPUT: 'coding:terminal-input',
@@ -262,6 +263,7 @@ export interface Requests {
   'shell:show-item-in-folder': (path: string) => Outcome
   'code:pick-folder': () => FolderPick
   'coding:detect-cli': () => CodingToolStatus
+  'coding:keep-message': (taskId: string, text: string) => void
   'coding:terminal-start': (
     taskId: string,
     options: CodingTerminalOptions,

@@ -55,6 +55,7 @@ export const VEKKOTRON = {
     showItemInFolder: IPC.SHOW_ITEM_IN_FOLDER,
     pickCodeFolder: IPC.CODE_PICK_FOLDER,
     detectClaudeCode: IPC.CODING_DETECT_CLI,
+    keepCodingMessage: IPC.CODING_KEEP_MESSAGE,
     startCodingTerminal: IPC.CODING_TERMINAL_START,
     sendCodingTerminalInput: IPC.CODING_TERMINAL_INPUT,
     resizeCodingTerminal: IPC.CODING_TERMINAL_RESIZE,

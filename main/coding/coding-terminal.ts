@@ -19,6 +19,7 @@ import {
   removeTaskWorktree,
   VERDILE_DIRNAME,
 } from './coding-workspace'
+import { forgetFirstMessage, keepFirstMessage, untakenMessage } from './first-messages'
 import type { PtyStart } from './pty-messages'
 import { createTerminalRun, type TerminalRun } from './terminal-run'
 
@@ -31,6 +32,9 @@ const NO_MODEL = 'No model selected — pick a model before launching Claude Cod
 const NO_TOOL = 'Claude Code CLI not found on PATH.'
 const NO_KEY =
   'No Verdile API key configured — sign in with Verdile or add a key in Settings before using coding mode.'
+
+/** A tool that fails at its start, or ends with the app, has not taken what was typed into it. */
+const TAKEN_AFTER_MS = 5000
 
 /** By the ids of their tasks, from the moment that somebody asks for one. */
 const sessions = new Map<string, TerminalRun>()
@@ -61,14 +65,17 @@ async function prepare(
       return { path: projectPath, isNew: true }
     },
   )
+  const untaken = untakenMessage(taskId)
+  const firstInput = untaken ?? message
+  const isFirst = isNew || untaken !== null
   const configDir = join(projectPath, VERDILE_DIRNAME, 'config')
   await ensureClaudeConfigDefaults(configDir, cwd)
   return {
     ...size,
     claudePath,
     cwd,
-    args: ['--model', model, ...(isNew ? [] : ['--continue'])],
-    ...(isNew && message && { initialInput: `${message}\r` }),
+    args: ['--model', model, ...(isFirst ? [] : ['--continue'])],
+    ...(isFirst && firstInput && { initialInput: `${firstInput}\r` }),
     env: {
       ...sanitizedParentEnv(process.env, { forClaudeCode: true }),
       PATH: getEnvPath(),
@@ -93,11 +100,21 @@ export async function startCodingTerminal(
   const known = sessions.get(taskId)
   if (known && !known.hasFailed()) return known.started
   void known?.end()
+  let taking: NodeJS.Timeout | undefined
+  const forget = (): void => {
+    forgetFirstMessage(taskId).catch((error: unknown) =>
+      diagnostic(SCOPE, 'WARNING', 'coding_terminal_keeps_a_taken_message', error),
+    )
+  }
   const run = createTerminalRun({
     prepare: () => prepare(taskId, options, { cols, rows }),
     openHost: () => startUtilityProcess(hostScriptPath),
-    onData: (data) => push(IPC.CODING_TERMINAL_DATA, taskId, data),
+    onData(data) {
+      taking ??= setTimeout(() => run.isRunning() && forget(), TAKEN_AFTER_MS).unref()
+      push(IPC.CODING_TERMINAL_DATA, taskId, data)
+    },
     onEnd(exitCode) {
+      if (exitCode === 0) forget()
       // A later one may have taken its place.
       if (sessions.get(taskId) !== run) return
       sessions.delete(taskId)
@@ -118,6 +135,7 @@ async function killCodingTerminal(taskId: string): Promise<void> {
 async function removeCodingTask(taskId: string, projectPath: string): Promise<void> {
   if (!isTaskId(taskId) || !isAbsolute(String(projectPath))) return
   await killCodingTerminal(taskId)
+  await forgetFirstMessage(taskId).catch(() => undefined)
   await removeTaskWorktree(projectPath, taskId)
 }
 
@@ -125,6 +143,9 @@ async function removeCodingTask(taskId: string, projectPath: string): Promise<vo
 export function codingTerminals(): Off {
   const endAnswers = answerAll({
     [IPC.CODING_DETECT_CLI]: detectClaudeCode,
+    [IPC.CODING_KEEP_MESSAGE]: async (taskId, text) => {
+      if (isTaskId(taskId)) await keepFirstMessage(taskId, text)
+    },
     [IPC.CODING_TERMINAL_START]: startCodingTerminal,
     [IPC.CODING_TERMINAL_IS_RUNNING]: (taskId) => sessions.get(taskId)?.isRunning() ?? false,
     [IPC.CODING_TERMINAL_INPUT]: (taskId, data) =>

@@ -7,7 +7,9 @@ import type { UtilityProcess } from '../../shell/utility'
 import { sanitizedParentEnv } from './agent-env'
 import { ensureClaudeConfigDefaults } from './claude-config'
 import { ensureTaskWorktree, isTaskId, removeTaskWorktree } from './coding-workspace'
+import { forgetFirstMessage, keepFirstMessage, untakenMessage } from './first-messages'
 import type { FromPtyHost } from './pty-messages'
+import { placeAmong } from '../server/uv-paths'
 import { createTerminalRun } from './terminal-run'
 
 function folder(): string {
@@ -43,6 +45,42 @@ it('gives each task a working copy, and takes only that away again', async () =>
   expect(readFileSync(join(project, '.vekko/note.md'), 'utf8')).toBe('shared')
   const left = git(project, 'branch', '--format', '%(refname:short)').trim().split('\n')
   expect(left).toEqual(['claude/mine', 'claude/t2', 'main'])
+})
+
+it('makes a copy anew that was cut off, and never takes work for half a copy', async () => {
+  const project = folder()
+  git(project, 'init', '-q', '-b', 'main')
+  writeFileSync(join(project, 'a.txt'), 'a')
+  git(project, 'add', '-A')
+  const ada = ['-c', 'user.name=Ada', '-c', 'user.email=ada@example.org'] as const
+  git(project, ...ada, 'commit', '-q', '-m', 'Begin')
+  const { path } = await ensureTaskWorktree(project, 't1')
+  // As git leaves it when it is killed: locked, and without most of the files.
+  git(project, 'worktree', 'lock', path)
+  for (const name of ['.git', 'a.txt']) rmSync(join(path, name))
+  writeFileSync(`${path}.begun`, '')
+  expect(await ensureTaskWorktree(project, 't1')).toEqual({ path, isNew: true })
+  expect(readFileSync(join(path, 'a.txt'), 'utf8')).toBe('a')
+
+  git(path, ...ada, 'commit', '-q', '--allow-empty', '-m', 'Work')
+  rmSync(path, { recursive: true })
+  for (const _ of [1, 2]) await expect(ensureTaskWorktree(project, 't1')).rejects.toThrow(/exists/)
+  expect(git(project, 'log', '-1', '--format=%s', 'claude/t1')).toBe('Work\n')
+})
+
+it('keeps the message that began a task until the tool has taken it', async () => {
+  vi.stubEnv('BRISEL_DEV_HOME', folder())
+  await Promise.all([keepFirstMessage('t1', 'Bake'), keepFirstMessage('t2', 'Rest')])
+  expect(untakenMessage('t1')).toBe('Bake')
+  await forgetFirstMessage('t1')
+  expect([untakenMessage('t1'), untakenMessage('t2')]).toEqual([null, 'Rest'])
+})
+
+it('takes a program that Windows can start before the shell script beside it', () => {
+  const lines = ['C:\\npm\\claude', 'C:\\npm\\claude.cmd', '']
+  expect(placeAmong(lines, true)).toBe('C:\\npm\\claude.cmd')
+  expect(placeAmong(['', '/usr/bin/claude'], false)).toBe('/usr/bin/claude')
+  expect(placeAmong([''], true)).toBe(null)
 })
 
 it.each(['', '..', '../x', 'a/b', 'a\\b', '-f', '.git', 'a b', null])(

@@ -157,6 +157,11 @@ export function findUv(): string | null {
   ])
 }
 
+/** Beside a batch file npm puts a shell script of the same name, which Windows lists first and cannot start. */
+export const placeAmong = (lines: readonly string[], isWindowsHere = isWindows): string | null =>
+  (isWindowsHere && lines.find((line) => /\.(?:exe|cmd)$/i.test(line))) ||
+  (lines.find(Boolean) ?? null)
+
 /** The first place of a command on our PATH. The name is never part of a script's text. */
 export function findOnPath(command: string): Promise<string | null> {
   const [file, args] = isWindows
@@ -166,7 +171,7 @@ export function findOnPath(command: string): Promise<string | null> {
     const options = { env: { ...process.env, PATH: getEnvPath() }, windowsHide: true }
     execFile(file, args, options, (error, stdout) => {
       const lines = stdout.split(/\r?\n/).map((line) => line.trim())
-      resolve(error ? null : (lines.find(Boolean) ?? null))
+      resolve(error ? null : placeAmong(lines))
     })
   })
 }

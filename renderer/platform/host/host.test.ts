@@ -102,6 +102,7 @@ const inPlainPage: readonly (readonly [name: string, args: readonly unknown[], a
     ['getUIVersion', [], 'web'],
     ['getVersionInfo', [], { app: '', ui: null, source: 'web', buildKind: null }],
     ['detectClaudeCode', [], { installed: false, path: null }],
+    ['keepCodingMessage', ['t', 'Bake'], undefined],
     ['startCodingTerminal', ['t', {}, 80, 24], refusal],
     ['sendCodingTerminalInput', ['t', 'ls'], undefined],
     ['resizeCodingTerminal', ['t', 80, 24], undefined],

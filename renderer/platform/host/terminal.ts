@@ -3,6 +3,7 @@ import { ask, listen, send, tell, unsupported } from './bridge'
 /** The terminal of a code task. */
 export const terminal = {
   detectClaudeCode: ask('detectClaudeCode', () => ({ installed: false, path: null })),
+  keepCodingMessage: tell('keepCodingMessage'),
   startCodingTerminal: ask('startCodingTerminal', unsupported),
   sendCodingTerminalInput: send('sendCodingTerminalInput'),
   resizeCodingTerminal: send('resizeCodingTerminal'),

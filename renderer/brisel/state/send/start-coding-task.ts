@@ -1,5 +1,6 @@
 import { textOf } from '../../../../shared/json'
 import { sharedTranslator } from '../../../lib/i18n'
+import { host } from '../../../platform/host'
 import { createConversation } from '../../api/conversations'
 import { ApiError } from '../../api/core'
 import { revealInferenceKey } from '../../api/settings'
@@ -48,6 +49,8 @@ export async function startCodingTask(text: string, given?: ProjectRecord): Prom
   const { id } = await createConversation(fields).catch((error: unknown) => {
     throw error instanceof ApiError ? error : new Error(t('codeMode.createFailed'))
   })
+  // Its tool may not start today. The page can say so, but not keep the message.
+  await host.keepCodingMessage(id, text).catch(() => undefined)
   putTaskFirst({
     id,
     title,
