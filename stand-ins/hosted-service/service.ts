@@ -22,6 +22,9 @@ import { answerOfSite } from './sites/sites'
 import { keptKey, openTokens } from './tokens'
 import { openTrial, TRIAL_PATH } from './trial'
 
+/** A web page whose name leads to this machine once it has loaded still asks by that name. */
+const IS_OWN_NAME = /^(?:127\.0\.0\.1|\[::1\]|(?:[\w-]+\.)*localhost)(?::\d+)?$/i
+
 /** The hosted service on one port: identity, accounts and the gateway, told apart by their paths. */
 export async function createHostedService({
   folder,
@@ -47,6 +50,9 @@ export async function createHostedService({
     ...visitorRoutes(accounts, publications),
   ]
   const services: Answer = async (request, url) => {
+    if (!IS_OWN_NAME.test(request.headers.host ?? '')) {
+      return refuse(421, 'This service has other names.', 'wrong_host')
+    }
     const site = answerOfSite(request, url)
     if (site) return site
     const met = url.pathname === TRIAL_PATH ? null : await trial.meet(url.pathname)
