@@ -21,14 +21,15 @@ export const createFile: Toolkit = (place) => [
     },
     label: textsIn(place.task.locale).steps.writeFile,
     async run({ title, filename, content }, step) {
-      const file = asText(filename)
-      if (file === '' || typeof content !== 'string') {
+      const named = asText(filename)
+      if (named === '' || typeof content !== 'string') {
         return refused('Nothing was saved: the arguments are incomplete.')
       }
+      const file = plainFileName(named)
       step.progress(file)
       const known = place.stores.artifacts
         .madeIn(place.task.conversationId)
-        .find((one) => one.file === plainFileName(file))
+        .find((one) => one.file === file)
       const given = contentFor(file, content)
       const written = known ? await place.wholeFiles.ontoNewest(known, given) : given
       if (!written.ok) return refused(written.reason)

@@ -44,3 +44,14 @@ test('a file that the model writes anew keeps what the person changed in it mean
   expect(found).toEqual([LIST, '- oat milk\n- rye\n- salt\n- fresh yeast\n'])
   expect(readFileSync(path, 'utf8')).toBe('- soy milk\n')
 })
+
+test('a file’s name shows as it is from the first moment', async () => {
+  const turned = calls('create_file', { title: 'Tab', filename: 'tab-\u202Efdp.bat', content: 'x' })
+  const steps = [turned, calls('read_file', { file: 'tab-\u202Efdp.bat' }), says('Done.')]
+  const provider = await startTestProvider(() => steps.shift() ?? says(''))
+  const { json, say } = await startTestServer()
+  await json('PUT', '/settings/openai_base_url', { value: provider.url })
+  const told = JSON.stringify(await say('A file, please'))
+  expect(told).toContain('tab-fdp.bat')
+  expect(told).not.toContain('\u202E')
+})
