@@ -39,7 +39,7 @@ const serverFloors = [
 ].map((rooms) => rooms.map((room) => `local-server/${room}`))
 /** Its tests start all of it, wherever they lie. */
 const SERVER_TESTS = 'local-server/testing'
-const isServerTest = (path) => /^local-server\/(?:.*\.test|(?:.*\/)?testing)\.ts$/.test(path)
+const isServerTest = (path) => /^local-server\/(?:.*\.test|testing\/\w+)\.ts$/.test(path)
 
 /** The floors of the workspace's page, from the top down. Each may import what lies below. */
 const workspaceFloors = [

@@ -4,7 +4,7 @@ import { expect, it, onTestFinished, vi } from 'vitest'
 import { recordsOf } from '../../shared/json'
 import { startTestServer } from '../testing'
 import type { TestServer } from '../testing'
-import { follow, gitIn, testFolder, testRepository, writeFiles } from './testing'
+import { follow, gitIn, testFolder, testRepository, writeFiles } from '../testing/coding'
 
 vi.stubEnv('BRISEL_AGENT_SPEED', '1000')
 

@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest'
 import { asRecord, recordsOf } from '../../shared/json'
 import { startTestServer } from '../testing'
-import { follow, testRepository } from './testing'
+import { follow, testRepository } from '../testing/coding'
 
 const SERVER = `require('node:http').createServer((_, answer) => answer.end('Bread'))
   .listen(process.argv[1], 'localhost')`

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { resolveResource } from './projects'
-import { gitIn, testRepository } from './testing'
+import { gitIn, testRepository } from '../testing/coding'
 
 it('keeps the address of a repository without the key that somebody has put in it', async () => {
   const path = testRepository({ 'a.txt': 'a\n' })

@@ -2,7 +2,7 @@ import { expect, it, vi } from 'vitest'
 import { asRecord, type JsonRecord, recordsOf } from '../../../shared/json'
 import { startTestServer } from '../../testing'
 import type { TestServer } from '../../testing'
-import { follow, gitIn, testFolder, writeFiles } from '../testing'
+import { follow, gitIn, testFolder, writeFiles } from '../../testing/coding'
 
 vi.stubEnv('BRISEL_AGENT_SPEED', '1000')
 

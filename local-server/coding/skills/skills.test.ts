@@ -4,7 +4,7 @@ import { startTestServer } from '../../testing'
 import { openStores } from '../../stores'
 import { openCoding } from '../coding'
 import { newSession } from '../../workbench/create'
-import { gitIn, testFolder, testRepository, writeFiles } from '../testing'
+import { gitIn, testFolder, testRepository, writeFiles } from '../../testing/coding'
 
 const STANDARDS = 'https://github.verdile.example/nordlicht/engineering-standards.git'
 

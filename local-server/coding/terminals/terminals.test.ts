@@ -2,7 +2,7 @@ import { execFileSync } from 'node:child_process'
 import { expect, it, vi } from 'vitest'
 import { asRecord, recordsOf } from '../../../shared/json'
 import { startTestServer } from '../../testing'
-import { follow, testRepository } from '../testing'
+import { follow, testRepository } from '../../testing/coding'
 
 vi.stubEnv('BRISEL_AGENT_SPEED', '1000')
 

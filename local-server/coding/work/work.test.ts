@@ -2,7 +2,7 @@ import { expect, it, vi } from 'vitest'
 import type { Session } from '../../workbench/records'
 import { openTaskStore } from '../../workbench/store/task-store'
 import type { Task } from '../../workbench/store/task-store'
-import { testFolder } from '../testing'
+import { testFolder } from '../../testing/coding'
 import { openWork } from './work'
 import type { Work } from './work'
 

@@ -1,5 +1,5 @@
 import { expect, it, vi } from 'vitest'
-import { gitIn, testFolder, testRepository, writeFiles } from '../../coding/testing'
+import { gitIn, testFolder, testRepository, writeFiles } from '../../testing/coding'
 import { runChecks } from './checks'
 import { openRepositories } from './repositories'
 

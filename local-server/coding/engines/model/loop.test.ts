@@ -5,7 +5,7 @@ import { recordsOf } from '../../../../shared/json'
 import { calls, says, startTestProvider } from '../../../models/test-provider'
 import type { TestAnswer } from '../../../models/test-provider'
 import { startTestServer } from '../../../testing'
-import { follow, testRepository } from '../../testing'
+import { follow, testRepository } from '../../../testing/coding'
 
 const FAULTY = 'export function double(count) {\n  if (count) {\n    return count + 2\n  }\n}\n'
 const TEST = "import('./a.js').then(({ double }) => process.exit(double(4) === 8 ? 0 : 1))"

@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { onTestFinished } from 'vitest'
 import { asRecord, type JsonRecord, recordsOf } from '../../shared/json'
-import type { TestServer } from '../testing'
+import type { TestServer } from './index'
 
 /** A folder that goes with the test. */
 export function testFolder(files: Readonly<Record<string, string>> = {}): string {
