@@ -46,7 +46,7 @@ test('a document has its headings, points and tables, and slides their points', 
   const text =
     '# Offer\nDear *all*,\nhello **there**.\n\n- one\n- two\n\n| A | B |\n|---|---|\n| 1 | 2 |\n\n## End\nBye'
   expect(written('offer.docx', text)).toBe(
-    'Offer\nDear all, hello there.\none\ntwo\nA\tB\t\n1\t2\t\n\nEnd\nBye',
+    '# Offer\n\nDear *all*, hello **there**.\n\n- one\n- two\n\n| A | B |\n| --- | --- |\n| 1 | 2 |\n\n## End\n\nBye',
   )
   expect(written('talk.pptx', '# One\n\n# Two\n- a\n- b')).toBe(
     '[Slide 1]\nOne\n\n[Slide 2]\nTwo\na\nb',

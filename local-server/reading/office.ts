@@ -1,5 +1,7 @@
 import { strFromU8, unzipSync } from 'fflate'
+import { readMarkedText } from './marked-text'
 import { sheetsText } from './sheets'
+import { wordText } from './word'
 import { decodeEntities } from './xml'
 
 /** Small files can unpack to more than a machine holds. */
@@ -18,35 +20,32 @@ export function readPackage(bytes: Buffer): string | null {
     },
   })
   const part = (name: string) => (parts[name] ? strFromU8(parts[name]) : null)
-  const written = part('word/document.xml')
-  if (written !== null) return officeText(written)
+  const text = (name: string) => part(name) ?? ''
+  if (part('word/document.xml') !== null) return wordText(text)
   const slides = Object.keys(parts)
     .map((name) => Number(/^ppt\/slides\/slide(\d+)\.xml$/.exec(name)?.[1]))
     .filter((number) => number > 0)
     .toSorted((a, b) => a - b)
   if (slides.length > 0) {
-    const textOf = (number: number) => officeText(part(`ppt/slides/slide${number}.xml`) ?? '')
+    const textOf = (number: number) => slideText(text(`ppt/slides/slide${number}.xml`))
     return slides.map((number) => `[Slide ${number}]\n${textOf(number)}`).join('\n\n')
   }
-  if (part('xl/workbook.xml') !== null) return sheetsText((path) => part(path) ?? '')
-  return part('mimetype')?.includes('opendocument') ? openText(part('content.xml') ?? '') : null
+  if (part('xl/workbook.xml') !== null) return sheetsText(text)
+  return part('mimetype')?.includes('opendocument') ? openText(text('content.xml')) : null
 }
 
-/**
- * Runs of text, and what stands between them. Deleted text is in elements of another name. No pattern
- * reads on past the next "<": a file of nothing else would take it for ever.
- */
-const OFFICE_MARKS =
-  /<(?:w|a):t(?: [^<>]*)?>([^<]*)<|<w:tab\/>|<(?:w:br|a:br|w:cr)\b[^<>]*>|<\/(?:w|a):p>(\s*<\/(?:w|a):(?:tc|txBody)>)?|<\/(?:w|a):tr>/g
-
-const officeText = (xml: string) =>
-  [...xml.matchAll(OFFICE_MARKS)]
-    .map(([mark, text, endOfCell]) => {
-      if (text !== undefined) return decodeEntities(text)
-      return mark.startsWith('<w:tab') || endOfCell?.includes(':tc') ? '\t' : '\n'
-    })
-    .join('')
-    .trim()
+const slideText = (xml: string) =>
+  readMarkedText(xml, {
+    linkOf: () => '',
+    written: ({ runs }) => ({
+      text: runs
+        .map(({ text }) => text)
+        .join('')
+        .trimEnd(),
+    }),
+  })
+    .map(({ text }) => text)
+    .join('\n')
 
 const openText = (xml: string) =>
   decodeEntities(

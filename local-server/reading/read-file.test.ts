@@ -17,7 +17,10 @@ async function readBytes(bytes: Uint8Array | string, locale: SupportedLocale = '
 
 /** All of them were saved by an office program. */
 test.each([
-  ['letter.docx', 'Rüben & Co\nErste Zeile\nzweite\na\tb\t\nc\td\t\nPunkt'],
+  [
+    'letter.docx',
+    '## Rüben & Co\n\nErste Zeile\\\nzweite\n\n| a | b |\n| --- | --- |\n| c | d |\n\n- Punkt',
+  ],
   ['letter.odt', 'Rüben & Co\nErste Zeile\nzweite\na\tb\t\nc\td\t\nPunkt'],
   ['letter.pdf', '[Page 1]\nRüben & Co\nErste Zeile\nzweite\na b\nc d\n• Punkt'],
   ['prices.xlsx', 'Name,Menge,Tag\nÄpfel,3,2026-03-14\nBirnen,'],

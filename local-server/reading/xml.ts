@@ -34,8 +34,30 @@ export function elements(xml: string, name: string): readonly Element[] {
 
 const element = (attributes: string, content: string): Element => ({
   content,
-  attribute: (key) => decodeEntities(new RegExp(`\\s${key}="([^"]*)"`).exec(attributes)?.[1] ?? ''),
+  attribute: attributesIn(attributes),
 })
+
+const attributesIn = (attributes: string) => (key: string) =>
+  decodeEntities(new RegExp(`\\s${key}="([^"]*)"`).exec(attributes)?.[1] ?? '')
+
+export interface Tag {
+  readonly name: string
+  /** Of an element that holds nothing, there is only this one. */
+  readonly kind: 'start' | 'end' | 'whole'
+  readonly attribute: (key: string) => string
+  /** What follows it, up to the next tag. */
+  readonly text: string
+}
+
+const TAG = /<(\/)?(?:\w+:)?(\w+)(?=[\s/>])((?:[^<>"]|"[^"<]*")*)>([^<]*)/g
+
+/** All tags in their order, for what stands in one another. */
+export function* tagsIn(xml: string): Generator<Tag> {
+  for (const [, isEnd, name = '', attributes = '', text = ''] of xml.matchAll(TAG)) {
+    const kind = isEnd ? 'end' : attributes.endsWith('/') ? 'whole' : 'start'
+    yield { name, kind, attribute: attributesIn(attributes), text }
+  }
+}
 
 /** What stands outside all elements of a name. */
 export function without(xml: string, name: string): string {
