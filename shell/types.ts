@@ -189,6 +189,8 @@ export interface ViewInput {
     method: 'Input.dispatchMouseEvent' | 'Input.dispatchKeyEvent' | 'Input.insertText',
     params: object,
   ): Promise<void>
+  /** Whether the page has asked for a file since. It gets none. */
+  readonly wantsFile: boolean
   end(): Promise<void>
 }
 

@@ -27,6 +27,7 @@ async function run(
         focusedSecret: { secret: false },
         ...answers,
       })[kind] as never,
+    note: () => undefined,
     load: async () => undefined,
     move: async () => undefined,
     withInput: (act) =>

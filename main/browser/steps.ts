@@ -19,6 +19,8 @@ export interface StepHost {
   ask<K extends PageRequestKind>(request: PageRequest<K>): Promise<PageReply<K>>
   load(url: string): Promise<void>
   move(how: 'back' | 'forward' | 'reload'): Promise<void>
+  /** Tells the agent what it wouldn't see in the page. */
+  note(text: string): void
   withInput(run: (input: AgentInput) => Promise<void>): Promise<void>
 }
 
@@ -292,6 +294,9 @@ async function type(
 ): Promise<void> {
   const focused = await host.ask({ kind: 'focusField', id, select: clear })
   if (!focused.ok) throw focusRefusal(id, focused.reason)
+  const { example } = focused
+  if (example !== undefined && !(await host.ask({ kind: 'fill', id, text })).ok)
+    throw bad(`element ${id} takes a value such as ${example}, and did not take ${quoted(text)}`)
   /** The page, or a line break that was typed, may have moved the focus. */
   const check = async () => {
     const { secret, inField } = await host.ask({ kind: 'typingFocus', id })
@@ -302,15 +307,43 @@ async function type(
         `the focus left element ${id}, so the rest was not typed; read the page again`,
       )
   }
-  if (focused.selected) {
-    await check()
-    await input.press(BACKSPACE)
+  if (example === undefined) {
+    if (focused.selected) {
+      await check()
+      await input.press(BACKSPACE)
+    }
+    await input.typeText(text, check)
+    const other = await otherText(host, id, text, clear)
+    // What is sent must be what was meant, and what the person has approved.
+    if (other !== null && submit)
+      throw bad(`nothing was sent, since element ${id} made something else of the text: ${other}`)
+    if (other !== null) host.note(`Element ${id} made something else of the text: ${other}.`)
   }
-  await input.typeText(text, check)
   if (submit) {
     await check()
     await input.press(PRESS_ENTER)
   }
+}
+
+const LONGEST_QUOTE = 500
+const quoted = (text: string) => JSON.stringify(text.slice(0, LONGEST_QUOTE))
+
+/** What stands in a field that doesn't hold what was typed: some go on with lists, or leave out characters. */
+async function otherText(
+  host: StepHost,
+  id: number,
+  typed: string,
+  isAll: boolean,
+): Promise<string | null> {
+  const { text, hasLines } = await host.ask({ kind: 'written', id })
+  if (text === null) return null
+  // In one line a field may write a number or a date in its own way.
+  const plain = (from: string) =>
+    hasLines
+      ? from.replaceAll(/\s+/g, ' ').trim()
+      : from.replaceAll(/[^\p{L}\p{N}]/gu, '').toLowerCase()
+  const [wanted, found] = [plain(typed), plain(text)]
+  return (isAll ? found === wanted : found.includes(wanted)) ? null : `it holds ${quoted(text)}`
 }
 
 async function press(host: StepHost, { key, element: id }: StepOf<'press'>): Promise<void> {

@@ -7,7 +7,7 @@ import { pageAnswer, PAGE_READ_TIMEOUT_MS, pageWorldSource } from './page-script
 import type { PageReply, PageRequest, PageRequestKind } from './page-script/types'
 import type { TabDialogs } from './tab-dialogs'
 import { unlessGone, within } from './tab-limits'
-import { loaded } from './tab-loading'
+import { Arrival } from './tab-loading'
 
 export const MAX_ELEMENTS = 300
 /** Well within the time that a read may take. */
@@ -26,6 +26,7 @@ const wasLeft = (error: unknown): boolean =>
 export class TabPage {
   readonly #opening: () => Promise<View>
   readonly #dialogs: TabDialogs
+  readonly arrival = new Arrival()
   /** The load that was asked for last. Whoever reads then means the page that comes. */
   arriving: Promise<unknown> = Promise.resolve()
 
@@ -66,8 +67,8 @@ export class TabPage {
     })
   }
 
-  async read(maxText: number): Promise<PageAnswer> {
-    const snapshot = { kind: 'snapshot', maxText, maxElements: MAX_ELEMENTS } as const
+  async read(maxText: number, from = 0): Promise<PageAnswer> {
+    const snapshot = { kind: 'snapshot', from, maxText, maxElements: MAX_ELEMENTS } as const
     const read = await this.ask(snapshot, this.#arrived())
     const [, ...subframes] = (await this.#opening()).frames()
     return pageAnswer(
@@ -81,7 +82,12 @@ export class TabPage {
 
   /** A page that still loads is read once it has come, or after a while as far as it has. */
   async #arrived(): Promise<void> {
-    const arrival = Promise.all([this.#opening(), this.arriving]).then(([view]) => loaded(view))
-    await Promise.race([arrival, realPacing.sleep(ARRIVAL_MS)])
+    const arrived = Promise.all([this.#opening(), this.arriving]).then(() =>
+      this.arrival.untilHere(),
+    )
+    await Promise.race([arrived, realPacing.sleep(ARRIVAL_MS)])
+    // Nobody may take the page that was left for the one that it led to.
+    if (this.arrival.isComing)
+      throw new BridgeError('page_busy', 'the next page is still on its way; wait for it')
   }
 }

@@ -40,6 +40,7 @@ export function tabRules(
     closedPorts,
     showMenu,
     onPopup,
+    onLeave,
   }: {
     readonly context: Pick<TabContext, 'window'>
     readonly hooks: TabHooks
@@ -47,11 +48,18 @@ export function tabRules(
     readonly showMenu: ShowMenu
     /** One is on its way. */
     readonly onPopup: () => void
+    /** The page goes on to another. */
+    readonly onLeave: () => void
   },
   dialogs: TabDialogs,
 ): ViewRules {
+  const judge = guardNavigation(closedPorts)
   return {
-    navigate: guardNavigation(closedPorts),
+    async navigate(navigation) {
+      const verdict = await judge(navigation)
+      if (navigation.isMainFrame && verdict === 'allow') onLeave()
+      return verdict
+    },
     popup(url) {
       const isAllowed = navigationAllowed(url === '' ? 'about:blank' : url) && hooks.popupAllowed()
       if (isAllowed) onPopup()

@@ -67,12 +67,14 @@ export interface BrowserTab {
   readonly dialog: BrowserDialog | null
   answerDialog(answer: BrowserDialogAnswer): void
 
-  read(maxText: number): Promise<PageAnswer>
+  /** @param from where in the page's text to begin */
+  read(maxText: number, from?: number): Promise<PageAnswer>
   /** Returns at once, and never throws. */
   watchSecrets(): void
   /** What a step would act on. */
   aim(request: StepRequest): Promise<StepAim>
-  act(request: StepRequest): Promise<void>
+  /** @returns what the agent should know of the step beside the page, or null */
+  act(request: StepRequest): Promise<string | null>
   screenshot(annotate: boolean, quality: number): Promise<Screenshot>
 
   load(url: string): Promise<void>

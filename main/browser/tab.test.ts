@@ -4,7 +4,7 @@ import type { AddressInfo } from 'node:net'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { PageElement } from '../../shared/browser/page'
-import type { BrowserStep } from '../../shared/browser/steps'
+import type { BrowserStep, StepRequest } from '../../shared/browser/steps'
 import { openTestWindow, type TestWindow } from '../../shell/test-window'
 import type { MenuContext, Partition, View } from '../../shell/types'
 import { CLOSED } from './navigation-guards'
@@ -43,10 +43,21 @@ const TRICKY = `<body style="margin:0;font:16px/40px sans-serif">
   <form><select aria-label=Sort onchange="form.submit()"><option>New<option>Old</select></form>
   <button id=delete>Delete account</button><script>document.querySelector('#delete').focus()</script>`
 
+const FIELDS = `<form action="/sent"><input type=date aria-label=Born><input type=datetime-local aria-label=Meeting>
+  <input type=time aria-label=Alarm><input type=month aria-label=Expiry><input type=week aria-label=Sprint>
+  <input required aria-label=Town><input type=file aria-label=Scan><button>Send</button></form>
+  <textarea aria-label=List oninput="if (event.inputType === 'insertLineBreak') this.setRangeText('* ', this.selectionEnd, this.selectionEnd, 'end')"></textarea>
+  <input aria-label=Phone oninput="this.value = this.value.replace(/^(\\d{3})(\\d)/, '($1) $2')">`
+
+const ENDLESS = `<title>Endless</title><img src="/picture"><button onclick="this.textContent = 'Less'">More</button>
+  <a href="/late?1500">Late</a>`
+
 const PAGES: Readonly<Record<string, string>> = {
   '/form': FORM,
   '/hidden': HIDDEN,
   '/tricky': TRICKY,
+  '/endless': ENDLESS,
+  '/fields': FIELDS,
 }
 
 let opened: TestWindow
@@ -67,6 +78,10 @@ const portOf = (server: Server) => (server.address() as AddressInfo).port
 beforeAll(async () => {
   site = createServer((request, response) => {
     const path = request.url ?? ''
+    // It never comes.
+    if (path === '/picture') return
+    if (path.startsWith('/late?'))
+      return void setTimeout(() => response.end('Late'), Number(path.slice(6)))
     if (path.startsWith('/to?')) response.writeHead(302, { location: path.slice(4) })
     else if (path === '/locked' && !request.headers.authorization)
       response.writeHead(401, { 'www-authenticate': 'Basic realm="vault"' })
@@ -128,8 +143,12 @@ const newTab = () =>
     register: (view) => void views.push(view),
   }).create(hooks, null)
 
-const does = (tab: BrowserTab, step: BrowserStep) =>
-  tab.act({ step, coords: 'page', includePage: false })
+const step = (taken: BrowserStep): StepRequest => ({
+  step: taken,
+  coords: 'page',
+  includePage: false,
+})
+const does = (tab: BrowserTab, taken: BrowserStep) => tab.act(step(taken))
 const click = (element: number, button: 'left' | 'right' = 'left'): BrowserStep => ({
   action: 'click',
   target: { element },
@@ -212,8 +231,7 @@ test('A press reaches the control that it names, or none', async () => {
 
 test('The person can be told what a step would act on', async () => {
   const { tab, find } = await openForm('/tricky')
-  const aim = async (step: BrowserStep) =>
-    (await tab.aim({ step, coords: 'page', includePage: false })).on
+  const aim = async (aimed: BrowserStep) => (await tab.aim(step(aimed))).on
   const at = (x: number, y: number): BrowserStep => ({
     action: 'click',
     target: { x, y },
@@ -246,6 +264,51 @@ test('In a warning of the browser’s own the agent presses nothing', async () =
   await does(tab, press)
   tab.close()
 })
+
+test('Fields take what they are given, or the agent hears of it', async () => {
+  const { tab, find } = await openForm('/fields')
+  const fill = (name: string, text: string, submit = false) =>
+    does(tab, { action: 'type', element: find(name).id, text, clear: true, submit })
+  const dates = {
+    Born: '1990-02-28',
+    Meeting: '2027-03-01T14:30',
+    Alarm: '07:05',
+    Expiry: '2027-03',
+    Sprint: '2027-W09',
+  }
+  for (const [name, value] of Object.entries(dates)) expect(await fill(name, value)).toBeNull()
+  const values = (await tab.read(0)).elements.slice(0, 5).map(({ value }) => value)
+  expect(values).toEqual(Object.values(dates))
+  await expect(fill('Born', '28.2.1990')).rejects.toMatchObject({
+    message: expect.stringContaining('takes a value such as 2027-03-31'),
+  })
+
+  expect(await fill('Phone', '5551234')).toBeNull()
+  expect(await fill('List', '* rye\n* salt')).toContain('it holds "* rye\\n* * salt"')
+  await expect(fill('List', '* rye\n* salt', true)).rejects.toThrow('nothing was sent')
+
+  const press = (name: string) => tab.act({ ...step(click(find(name).id)), includePage: true })
+  expect(await press('Scan')).toContain('asks for a file')
+  expect(await press('Send')).toMatch(/^The form was not sent.*"Town" \(/)
+  await fill('Town', 'Koppel')
+  expect(await press('Send')).toBeNull()
+  expect(tab.url).toContain('/sent?')
+  tab.close()
+}, 30_000)
+
+test('Nobody waits for a picture that never comes', async () => {
+  const { tab, find } = await openForm('/endless')
+  const press = { ...step(click(find('More').id)), includePage: true }
+  const begun = Date.now()
+  await tab.act(press)
+  expect((await tab.read(0)).elements[0]?.name).toBe('Less')
+  expect(Date.now() - begun).toBeLessThan(3000)
+  expect(tab.loading).toBe(true)
+  // The page that a press leads to is waited for all the same.
+  await tab.act({ ...step(click(find('Late').id)), includePage: true })
+  expect((await tab.read(100)).text).toBe('Late')
+  tab.close()
+}, 20_000)
 
 test('Whoever takes over ends a step at once, and the next one starts anew', async () => {
   const { tab, find } = await openForm()

@@ -9,7 +9,7 @@ import { takeScreenshot } from './screenshot'
 import { aimOf, runStep, type StepHost } from './steps'
 import { TabDialogs } from './tab-dialogs'
 import { takenOver, unlessTakenOver, within } from './tab-limits'
-import { loadPage, mayLeadOn, settle } from './tab-loading'
+import { mayLeadOn } from './tab-loading'
 import { MAX_ELEMENTS, plainAddress, TabPage } from './tab-page'
 import { tabRules } from './tab-rules'
 import type { BrowserTab, Screenshot, ShowMenu, TabContext, TabHooks } from './tab-types'
@@ -22,6 +22,8 @@ const LEAVES_ALONE: ReadonlySet<BrowserStep['action']> = new Set([
   'reload',
   'wait',
 ])
+/** Left of a step's time for its answer. */
+const ANSWER_MS = 1000
 /** For a window that a press has opened. */
 const POPUP_MS = 5000
 const TRY_AGAIN_MS = 50
@@ -52,6 +54,8 @@ export class Tab implements BrowserTab {
   #mouse: Point | null = null
   #step: AbortController | null = null
   #input: ViewInput | null = null
+  /** Whether the last input made the page ask for a file. */
+  #wantsFile = () => false
   #isClosed = false
   /** Windows that the page has asked for and that are no tabs yet. */
   #popupsComing = 0
@@ -91,9 +95,10 @@ export class Tab implements BrowserTab {
     const { context, hooks } = this.#options
     this.#view = view
     context.register(view, hooks)
-    view.setRules(
-      tabRules(view, { ...this.#options, onPopup: () => (this.#popupsComing += 1) }, this.#dialogs),
-    )
+    this.#page.arrival.follow(view)
+    const onPopup = () => (this.#popupsComing += 1)
+    const onLeave = this.#page.arrival.leave
+    view.setRules(tabRules(view, { ...this.#options, onPopup, onLeave }, this.#dialogs))
     view.onStatus(() => hooks.changed())
     view.onNavigated(({ sameDocument }) => {
       if (!sameDocument) this.#dialogs.reset()
@@ -145,8 +150,8 @@ export class Tab implements BrowserTab {
     this.#dialogs.answer(answer)
   }
 
-  read(maxText: number): Promise<PageAnswer> {
-    return this.#page.read(maxText)
+  read(maxText: number, from?: number): Promise<PageAnswer> {
+    return this.#page.read(maxText, from)
   }
 
   watchSecrets(): void {
@@ -162,14 +167,14 @@ export class Tab implements BrowserTab {
     return { url: plainAddress(url), on }
   }
 
-  async act(request: StepRequest): Promise<void> {
+  async act(request: StepRequest): Promise<string | null> {
     const step = new AbortController()
     this.#step = step
     const { signal } = step
     const budget = STEP_TIMEOUT_MS + (request.step.action === 'wait' ? request.step.ms : 0)
     try {
-      const work = Promise.race([this.#blocked(), this.#take(request, signal)])
-      await within(work, budget, () => {
+      const work = Promise.race([this.#blocked(), this.#take(request, signal, Date.now() + budget)])
+      return await within(work, budget, () => {
         this.abortInput()
         const why = 'a dialog may be open for the person to close'
         return new BridgeError('page_blocked', `the page stopped answering during the step; ${why}`)
@@ -183,21 +188,40 @@ export class Tab implements BrowserTab {
     }
   }
 
-  async #take(request: StepRequest, signal: AbortSignal): Promise<void> {
-    const host = this.#stepHost(signal)
+  /** @returns what the agent should know beside the page */
+  async #take(request: StepRequest, signal: AbortSignal, deadline: number): Promise<string | null> {
+    const notes: string[] = []
+    const host = this.#stepHost(signal, notes)
     if (!LEAVES_ALONE.has(request.step.action) && (await host.ask({ kind: 'notice' })).isNotice)
       throw new BridgeError(
         'person_only',
         "the browser itself shows this page in place of the site's, and only the person decides there; open another address, or let the person look at it",
       )
+    if (mayLeadOn(request)) await host.ask({ kind: 'heldBack' })
+    const settled = this.#page.arrival.watch()
     await runStep(host, request)
-    if (!mayLeadOn(request)) return
-    const view = await this.#opening
-    // Whoever takes over now comes after the step.
-    await unlessTakenOver(signal, async () => {
-      await settle(view, Promise.resolve())
+    if (!mayLeadOn(request)) return notes.join(' ') || null
+    // Whoever takes over now comes after the step, and so does a page that takes its time.
+    const followed = unlessTakenOver(signal, async () => {
+      await settled()
       await this.#popupsArrived()
+      notes.push(...(await this.#hindrances()))
     }).catch(() => undefined)
+    await Promise.race([followed, realPacing.sleep(deadline - Date.now() - ANSWER_MS)])
+    return notes.join(' ') || null
+  }
+
+  /** Why a press did nothing that shows. */
+  async #hindrances(): Promise<readonly string[]> {
+    const files = this.#wantsFile()
+      ? ['The page asks for a file, which only the person can choose: let them do it.']
+      : []
+    const wrong = (await this.#page.ask({ kind: 'heldBack' })).map(
+      ({ id, name, why }) => `element ${id} ${JSON.stringify(name)}${why && ` (${why})`}`,
+    )
+    return wrong.length === 0
+      ? files
+      : [...files, `The form was not sent, since this is missing or wrong: ${wrong.join(', ')}.`]
   }
 
   /** Some fail without a word. */
@@ -224,12 +248,13 @@ export class Tab implements BrowserTab {
     })
   }
 
-  #stepHost(signal: AbortSignal): StepHost {
+  #stepHost(signal: AbortSignal, notes: string[]): StepHost {
     const guard = <T>(work: () => Promise<T>) => unlessTakenOver(signal, work)
     const pacing = { ...realPacing, sleep: (ms: number) => guard(() => realPacing.sleep(ms)) }
     return {
       pacing,
       ask: (request) => guard(() => this.#page.ask(request)),
+      note: (text) => void notes.push(text),
       load: (url) => guard(() => this.load(url)),
       move: (how) => guard(() => this[how]()),
       withInput: async (run) => {
@@ -237,6 +262,7 @@ export class Tab implements BrowserTab {
         const input = await guard(async () => (await this.#opening).openInput())
         if (!input) throw new BridgeError('page_busy', 'the page is busy with another step')
         this.#input = input
+        this.#wantsFile = () => input.wantsFile
         try {
           if (signal.aborted) throw takenOver()
           const hands = new AgentInput(input, pacing, start)
@@ -269,21 +295,22 @@ export class Tab implements BrowserTab {
   }
 
   load(url: string): Promise<void> {
-    const load = this.#leave().then((view) => loadPage(view, url, this.#options.closedPorts()))
+    const load = this.#leave().then((view) =>
+      this.#page.arrival.load(view, url, this.#options.closedPorts()),
+    )
     this.#page.arriving = load.catch(() => undefined)
     return load
   }
   async back(): Promise<void> {
     const view = await this.#leave()
-    if (view.status.canGoBack) await settle(view, view.back())
+    if (view.status.canGoBack) await this.#page.arrival.move(view, 'back')
   }
   async forward(): Promise<void> {
     const view = await this.#leave()
-    if (view.status.canGoForward) await settle(view, view.forward())
+    if (view.status.canGoForward) await this.#page.arrival.move(view, 'forward')
   }
   async reload(): Promise<void> {
-    const view = await this.#leave()
-    await settle(view, view.reload())
+    await this.#page.arrival.move(await this.#leave(), 'reload')
   }
 
   show(bounds: StageBounds): void {

@@ -17,6 +17,10 @@ type Send = (method: string, params: object) => Promise<unknown>
  */
 export function createInput(view: InnerView, session: Session, keyboard: () => Keyboard) {
   let isTaken = false
+  let filesWanted = 0
+  session.on('Page.fileChooserOpened', () => {
+    filesWanted += 1
+  })
   return async (): Promise<ViewInput | null> => {
     if (isTaken || view.isAppPage) return null
     isTaken = true
@@ -28,6 +32,7 @@ export function createInput(view: InnerView, session: Session, keyboard: () => K
       keyboard().lend(view, patience, act)
     // A click on a file field would open the system's dialog, for a program that can't use it.
     session.tell('Page.setInterceptFileChooserDialog', { enabled: true })
+    const wantedBefore = filesWanted
     return {
       async send(method, params) {
         if (patience.hasEnded) throw new Error('The input has ended')
@@ -54,6 +59,9 @@ export function createInput(view: InnerView, session: Session, keyboard: () => K
           const press = () => lend((timestamp) => send(method, { ...params, timestamp }))
           for (let tries = 1; !(await press()) && tries < TRIES;) tries += 1
         }
+      },
+      get wantsFile() {
+        return filesWanted > wantedBefore
       },
       async end() {
         if (patience.hasEnded) return

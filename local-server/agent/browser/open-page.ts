@@ -1,6 +1,6 @@
 import type { PageAnswer } from '../../../shared/browser/page'
 import type { Stage } from '../agent'
-import type { TaskBrowser } from './task-browser'
+import type { PageAfterStep, TaskBrowser } from './task-browser'
 
 type Here = Pick<Stage, 'browser' | 'emit'>
 
@@ -20,10 +20,12 @@ const LOOK_AGAIN_MS = 400
 const LITTLE_TEXT = 500
 
 /** Many pages draw themselves only after they have loaded. */
-export async function onceDrawn(browser: TaskBrowser, page: PageAnswer): Promise<PageAnswer> {
+export async function onceDrawn(browser: TaskBrowser, page: PageAfterStep): Promise<PageAfterStep> {
   let seen = page
   for (let look = 0; look < LOOKS && isBare(seen); look += 1) {
-    seen = (await browser.step({ action: 'wait', ms: LOOK_AGAIN_MS })) ?? seen
+    const { note } = seen
+    const now = await browser.step({ action: 'wait', ms: LOOK_AGAIN_MS })
+    if (now) seen = { ...now, note }
   }
   return seen
 }

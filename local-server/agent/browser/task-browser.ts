@@ -7,6 +7,11 @@ import type { BrowserBridge } from '../../store/browser-bridge'
 import type { Settings } from '../../store/settings'
 import { bridgeClient, BrowserRefusal } from './bridge-client'
 
+export interface PageAfterStep extends PageAnswer {
+  /** What the page doesn't tell of the step. */
+  readonly note?: string
+}
+
 /** The browser of one task, as its agent uses it. Each call may be refused: see `BrowserRefusal`. */
 export interface TaskBrowser {
   readonly id: string
@@ -16,11 +21,12 @@ export interface TaskBrowser {
   readonly asksFirst: () => boolean
   /** What was open before stays open. */
   readonly start: () => Promise<void>
-  readonly read: (mostText: number) => Promise<PageAnswer>
+  /** @param from where in the page's text to begin */
+  readonly read: (mostText: number, from?: number) => Promise<PageAnswer>
   /** What a step would act on. */
   readonly aim: (step: JsonRecord) => Promise<StepAim>
-  /** Answers the page after the step. None when the person took over in that moment. */
-  readonly step: (step: JsonRecord) => Promise<PageAnswer | null>
+  /** Answers the page after the step. None when the person took over in that moment, or it is still on its way. */
+  readonly step: (step: JsonRecord) => Promise<PageAfterStep | null>
   /** A JPEG, in base64. */
   readonly look: () => Promise<string>
   /** Known also while the page answers nothing. */
@@ -55,7 +61,8 @@ export function openTaskBrowser(
   const ask = bridgeClient(browserBridge, signal)
   const step = async (given: JsonRecord) => {
     const { json } = await ask(`POST /sessions/${id}/action`, { ...given, include_page: true })
-    return isRecord(json.page) ? asPage(json.page) : null
+    const note = asText(json.note)
+    return isRecord(json.page) ? { ...asPage(json.page), ...(note && { note }) } : null
   }
   const control = async (): Promise<JsonRecord> => {
     const { control: now } = (await ask(`GET /sessions/${id}`)).json
@@ -80,7 +87,8 @@ export function openTaskBrowser(
     async start() {
       await ask('POST /sessions', { session_id: id })
     },
-    read: async (most) => asPage((await ask(`GET /sessions/${id}/page?max_text=${most}`)).json),
+    read: async (most, from = 0) =>
+      asPage((await ask(`GET /sessions/${id}/page?max_text=${most}&from=${from}`)).json),
     aim: async (given) => (await ask(`POST /sessions/${id}/aim`, given)).json as unknown as StepAim,
     step,
     look: async () => (await ask(`GET /sessions/${id}/screenshot`)).bytes.toString('base64'),

@@ -1,10 +1,11 @@
-import type { PageAnswer } from '../../../shared/browser/page'
 import type { HandOverWaitFor } from '../../../shared/browser/requests'
 import { withProtocol } from '../../../shared/typed-address'
 import { asText, type JsonRecord } from '../../../shared/json'
 import { approveStep } from '../browser/approve-step'
+import { BrowserRefusal } from '../browser/bridge-client'
 import { handOver } from '../browser/hand-over'
 import { describePage } from '../browser/page-text'
+import type { PageAfterStep } from '../browser/task-browser'
 import { stepOf } from '../browser/step-of'
 import { onceDrawn } from '../browser/open-page'
 import { asTool, ENDS, TEXT } from './browser-tool'
@@ -20,12 +21,23 @@ export const useBrowser: Toolkit = (place) => {
   const { stage, task } = place
   const { browser } = stage
   if (task.browserOff || !browser.isOffered()) return []
-  const page = async (given: PageAnswer | null) => {
-    const seen = await onceDrawn(browser, given ?? (await browser.read(TEXT)))
+  const page = async (given: PageAfterStep | null, from = 0) => {
+    const read = given ?? (await browser.read(TEXT))
+    const seen = from > 0 ? read : await onceDrawn(browser, read)
+    const words = describePage(seen, from)
     // A pop-up comes without a word, and its opener stays in front.
     const others = (await browser.tabs()).filter(({ active }) => active !== true)
     const note = `Other tabs are open, which browser_tabs can switch to:\n${listTabs(others)}`
-    return succeeded(others.length > 0 ? `${describePage(seen)}\n\n${note}` : describePage(seen))
+    return succeeded(others.length > 0 ? `${words}\n\n${note}` : words)
+  }
+  /** Whoever hears of a failure takes the step again. */
+  const pageAfter = async (taken: JsonRecord) => {
+    const after = await browser.step(taken)
+    return page(after).catch((error: unknown) => {
+      if (!(error instanceof BrowserRefusal) || error.code !== 'page_busy' || error.isForPerson)
+        throw error
+      return succeeded(LATE)
+    })
   }
   const tools: readonly BrowserTool[] = [
     {
@@ -35,15 +47,22 @@ export const useBrowser: Toolkit = (place) => {
       parameters: { url: { type: 'string', description: 'With https:// or http://' } },
       required: ['url'],
       tells: ({ url }) => ({ action: 'open', url }),
-      run: async ({ url }) =>
-        page(await browser.step({ action: 'navigate', url: addressOf(asText(url)) })),
+      run: async ({ url }) => pageAfter({ action: 'navigate', url: addressOf(asText(url)) }),
     },
     {
       name: 'read_page',
       description: 'Reads the open page once more, with more of its text.',
-      parameters: {},
+      parameters: {
+        from: {
+          type: 'integer',
+          description: 'Where in a long text to go on, as the last part says',
+        },
+      },
       tells: () => ({ action: 'page' }),
-      run: async () => page(await browser.read(MOST_TEXT)),
+      async run(args) {
+        const from = Math.max(0, Math.trunc(Number(args.from)) || 0)
+        return page(await browser.read(MOST_TEXT, from), from)
+      },
     },
     {
       name: 'act_on_page',
@@ -55,7 +74,7 @@ export const useBrowser: Toolkit = (place) => {
       async run(args) {
         const step = stepOf(args)
         const reason = await approveStep(stage, step, args.is_final === true)
-        return reason === null ? page(await browser.step(step)) : refused(reason)
+        return reason === null ? pageAfter(step) : refused(reason)
       },
     },
     {
@@ -97,6 +116,8 @@ export const useBrowser: Toolkit = (place) => {
   return tools.map((tool) => asTool(tool, stage))
 }
 
+const LATE =
+  'This was done, and the next page is still on its way. Don’t do it again: wait, and then use read_page.'
 const LONGEST_REASON = 300
 
 const STEP = {

@@ -81,7 +81,13 @@ const routes: Readonly<Record<string, Route>> = {
   },
 
   'GET sessions/*/page': async ({ agent, query }, id = '') =>
-    ok(await agent.page(id, textLimit(query.get('max_text')))),
+    ok(
+      await agent.page(
+        id,
+        textLimit(query.get('max_text')),
+        wholeNumber('from', query.get('from') ?? 0),
+      ),
+    ),
   'POST sessions/*/action': async ({ agent, body }, id = '') =>
     ok(await agent.action(id, accept(parseStepRequest(await body())))),
   'POST sessions/*/aim': async ({ agent, body }, id = '') =>
@@ -153,10 +159,13 @@ function projectIn(query: URLSearchParams): string {
   return project
 }
 
-function textLimit(given: string | null): number {
-  const limit = Number(given ?? DEFAULT_TEXT)
-  if (!Number.isInteger(limit) || limit < 0) throw bad('max_text must be a non-negative integer')
-  return Math.min(limit, MOST_TEXT)
+const textLimit = (given: string | null): number =>
+  Math.min(wholeNumber('max_text', given ?? DEFAULT_TEXT), MOST_TEXT)
+
+function wholeNumber(name: string, given: string | number): number {
+  const number = Number(given)
+  if (!Number.isInteger(number) || number < 0) throw bad(`${name} must be a non-negative integer`)
+  return number
 }
 
 /** What makes no sense as a quality counts as none. */

@@ -4,6 +4,7 @@ import { inScope } from '../../../shell/view/bridge'
 import aim from './aim.js?raw'
 import dom from './dom.js?raw'
 import elements from './elements.js?raw'
+import fields from './fields.js?raw'
 import focus from './focus.js?raw'
 import options from './options.js?raw'
 import reach from './reach.js?raw'
@@ -21,7 +22,7 @@ const WORLD = 'globalThis.__briselBrowserWorld'
 /** What a page's hidden world runs to answer a request: a text, since nothing of ours lives there. */
 export const pageWorldSource = <K extends PageRequestKind>(request: PageRequest<K>): string =>
   inScope(
-    [dom, secrets, text, elements, focus, options, reach, aim, world],
+    [dom, secrets, text, elements, focus, options, fields, reach, aim, world],
     `return pageWorld(document, ${WORLD} ??= newWorld(), ${JSON.stringify(request)})`,
   )
 

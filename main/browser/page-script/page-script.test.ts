@@ -166,8 +166,8 @@ test('tells the control under a point', async () => {
 test('names pictures that are pressed, and takes no script for text', async () => {
   await page.window.main.load('http://app.localhost/bare')
   expect(await read()).toMatchObject({ text: '', elements: [] })
-  await inPage(`document.body.insertAdjacentHTML('beforeend', \`<input type="image" alt="Buy now">
-    <input type="image" src="x"><img role="button" alt="Delete account" width="9" height="9">\`)`)
+  await inPage(`document.body.insertAdjacentHTML('beforeend', \`<input type="image" alt="Buy now" width="9" height="9">
+    <input type="image" src="x" width="9" height="9"><img role="button" alt="Delete account" width="9" height="9">\`)`)
   const names = (await read()).elements.map(({ name }) => name)
   expect(names).toEqual(['Buy now', 'submit', 'Delete account'])
 })

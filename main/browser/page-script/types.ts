@@ -2,7 +2,10 @@ import type { PageAnswer, PageElement, StepAim } from '../../../shared/browser/p
 
 /** What a page can be asked, and what it answers. */
 export interface PageRequests {
-  readonly snapshot: [{ readonly maxText: number; readonly maxElements: number }, PageRead]
+  readonly snapshot: [
+    { readonly from?: number; readonly maxText: number; readonly maxElements: number },
+    PageRead,
+  ]
   readonly locate: [{ readonly id: number; readonly reveal: boolean }, LocateAnswer]
   readonly viewport: [object, ViewportSize]
   readonly focusedSecret: [object, { readonly secret: boolean }]
@@ -14,6 +17,15 @@ export interface PageRequests {
   readonly focus: [{ readonly id: number; readonly editing: boolean }, FocusAnswer]
   readonly select: [{ readonly id: number; readonly values: readonly string[] }, SelectAnswer]
   readonly reach: [{ readonly id: number; readonly at: readonly [number, number] }, ReachAnswer]
+  /** What stands in a field. Null where nobody can or may tell. */
+  readonly written: [
+    { readonly id: number },
+    { readonly text: string | null; readonly hasLines: boolean },
+  ]
+  /** Gives a field its value in one piece. */
+  readonly fill: [{ readonly id: number; readonly text: string }, { readonly ok: boolean }]
+  /** What has kept forms from being sent since this was asked last. */
+  readonly heldBack: [object, readonly WrongField[]]
   readonly aim: [
     { readonly id?: number; readonly point?: { readonly x: number; readonly y: number } },
     StepAim,
@@ -70,7 +82,12 @@ export type LocateAnswer =
 
 type Refusal<Reason extends string> = { readonly ok: false; readonly reason: Reason }
 export type FocusFieldAnswer =
-  | { readonly ok: true; readonly selected: boolean }
+  | {
+      readonly ok: true
+      readonly selected: boolean
+      /** For a field with parts, whose value is given in one piece: what such a value looks like. */
+      readonly example?: string
+    }
   | Refusal<'not_found' | 'secret' | 'not_text' | 'unfocusable'>
 export type FocusAnswer = { readonly ok: true } | Refusal<'not_found' | 'secret' | 'unfocusable'>
 export type SelectAnswer =
@@ -90,6 +107,13 @@ export type ReachAnswer =
         readonly name: string
       } | null
     }
+
+/** A field that the browser wants otherwise, and why. */
+export interface WrongField {
+  readonly id: number
+  readonly name: string
+  readonly why: string
+}
 
 /** A control that a press at this point would reach. */
 export interface ControlAtPoint {

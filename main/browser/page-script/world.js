@@ -4,6 +4,7 @@ import { rootElementOf, scrollerOf, shadowOf, tagOf, titleOf, viewportSize } fro
 import { describe, idOf, isDisabled, roleOf } from './elements.js'
 import { focusElement, focusField, isFocusSecret, isInField } from './focus.js'
 import { selectOptions } from './options.js'
+import { exampleFor, fillWhole, heldBack, writtenIn } from './fields.js'
 import { controlAt, pointOn } from './reach.js'
 import { isSecret, watchRoot, watchSecrets } from './secrets.js'
 import { readableText } from './text.js'
@@ -19,6 +20,7 @@ import { readableText } from './text.js'
  * @property {WeakSet<Element>} secret A field stays secret, whatever a page makes of it.
  * @property {MutationObserver | null} observer
  * @property {WeakSet<Node>} watched
+ * @property {Set<Element> | null} wrong Fields that kept a form from being sent. Null before anybody has asked.
  */
 
 const MAX_TITLE = 300
@@ -31,6 +33,7 @@ export const newWorld = () => ({
   secret: new WeakSet(),
   observer: null,
   watched: new WeakSet(),
+  wrong: null,
 })
 
 /** @param {Document} document @param {PageWorld} world @param {PageRequest} request */
@@ -49,13 +52,22 @@ export function pageWorld(document, world, request) {
       return { secret: isFocusSecret(world, document), inField }
     }
     case 'focusField':
-      return focusField(world, document, elementOf(world, request.id), request.select)
+      return {
+        ...focusField(world, document, elementOf(world, request.id), request.select),
+        ...exampleFor(elementOf(world, request.id)),
+      }
     case 'focus':
       return focusElement(world, document, elementOf(world, request.id), request.editing)
     case 'select':
       return selectOptions(world, elementOf(world, request.id), request.values)
     case 'reach':
       return pointOn(document, world, elementOf(world, request.id), request.at)
+    case 'written':
+      return writtenIn(world, elementOf(world, request.id))
+    case 'fill':
+      return { ok: fillWhole(elementOf(world, request.id), request.text) }
+    case 'heldBack':
+      return heldBack(document, world)
     case 'aim': {
       const { id, point = null } = request
       const isGone = id !== undefined && !elementOf(world, id)
@@ -87,10 +99,10 @@ const isInView = (box, viewport) =>
 
 /**
  * @param {Document} document @param {PageWorld} world
- * @param {{ readonly maxText: number, readonly maxElements: number }} limits
+ * @param {{ readonly from?: number, readonly maxText: number, readonly maxElements: number }} limits
  * @returns {PageRead}
  */
-function snapshot(document, world, { maxText, maxElements }) {
+function snapshot(document, world, { from = 0, maxText, maxElements }) {
   for (const [id, element] of world.ids) {
     if (isConnected(element)) continue
     world.ids.delete(id)
@@ -108,8 +120,8 @@ function snapshot(document, world, { maxText, maxElements }) {
       height: Math.round(scroller?.scrollHeight ?? 0),
       viewport: viewport.height,
     },
-    text: text.slice(0, maxText),
-    truncated: text.length > maxText,
+    text: text.slice(from, from + maxText),
+    truncated: text.length > from + maxText,
     viewport,
     ...listElements(document, world, viewport, maxElements),
   }

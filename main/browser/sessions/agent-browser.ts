@@ -34,6 +34,8 @@ const TEXT_AFTER_STEP = 3000
 interface StepAnswer {
   readonly ok: true
   readonly url: string
+  /** What the page doesn't tell: that it wants a file, say. */
+  readonly note?: string
   readonly page?: PageAnswer
 }
 /** Whether the browser is still signed in to a site, as far as cookies tell. */
@@ -91,8 +93,10 @@ export class AgentBrowser {
     }
   }
 
-  page(id: string, maxText: number): Promise<PageAnswer> {
-    return this.#inTurn(id, (session) => agentRead(session, () => activeTab(session).read(maxText)))
+  page(id: string, maxText: number, from = 0): Promise<PageAnswer> {
+    return this.#inTurn(id, (session) =>
+      agentRead(session, () => activeTab(session).read(maxText, from)),
+    )
   }
 
   screenshot(id: string, annotate: boolean, quality: number): Promise<Screenshot> {
@@ -182,11 +186,18 @@ export class AgentBrowser {
   }
 }
 
+/** Whoever heard of a failure would take the step again. */
+function unlessLate(error: unknown): null {
+  if (error instanceof BridgeError && error.code === 'page_busy') return null
+  throw error
+}
+
 /** A step that was taken has succeeded, even when the browser then passed to the person. */
 async function takeStep(session: TaskSession, request: StepRequest): Promise<StepAnswer> {
   session.stepRunning = INPUT_STEPS.has(request.step.action)
+  let note: string | null
   try {
-    await activeTab(session).act(request)
+    note = await activeTab(session).act(request)
   } finally {
     session.stepRunning = false
     session.lastAgentStepAt = session.home.now()
@@ -194,8 +205,15 @@ async function takeStep(session: TaskSession, request: StepRequest): Promise<Ste
   emitState(session)
   const page =
     request.includePage && session.control.holder === 'agent'
-      ? await readUndisturbed(session, () => activeTab(session).read(TEXT_AFTER_STEP))
+      ? await readUndisturbed(session, () => activeTab(session).read(TEXT_AFTER_STEP)).catch(
+          unlessLate,
+        )
       : null
   // What a step opens arrives a moment later: the read has waited for it.
-  return { ok: true, url: activeTab(session).url, ...(page && { page: page.read }) }
+  return {
+    ok: true,
+    url: activeTab(session).url,
+    ...(note !== null && { note }),
+    ...(page && { page: page.read }),
+  }
 }

@@ -60,6 +60,7 @@ export function fakeTab(hooks: TabHooks, url: string): FakeTab {
     async act(request) {
       note('act')(request.step.action)
       await this.busy
+      return null
     },
     async load(to) {
       note('load')(to)
