@@ -1,16 +1,17 @@
 import { randomUUID } from 'node:crypto'
-import {
-  asList,
-  asRecord,
-  asText,
-  isRecord,
-  type JsonRecord,
-  parseJson,
-  recordsOf,
-} from '../../shared/json'
+import { asList, asRecord, asText, isRecord, type JsonRecord, recordsOf } from '../../shared/json'
+import { readArgs } from './begun-object'
 import type { Connection } from './connections'
 import { countOf, ProviderError } from './model'
-import type { CutOff, Image, ModelMessage, ModelPart, ModelRequest, Usage } from './model'
+import type {
+  CutOff,
+  Image,
+  ModelCall,
+  ModelMessage,
+  ModelPart,
+  ModelRequest,
+  Usage,
+} from './model'
 import { streamEvents } from './wire'
 import type { WireRequest } from './wire'
 
@@ -75,10 +76,17 @@ async function* ask(request: ModelRequest, withUsage: boolean): AsyncGenerator<M
   }
   if (usage) yield { kind: 'usage', usage: readUsage(usage) }
   for (const { id, name, args } of calls) {
-    yield { kind: 'call', call: { id, name, args: asRecord(parseJson(args)) } }
+    yield { kind: 'call', call: { id, name, ...readArgs(args) } }
   }
   if (said.content === '' && calls.length === 0) return
-  const toolCalls = calls.length > 0 ? { tool_calls: calls.map(wireCall) } : {}
+  const toolCalls =
+    calls.length > 0
+      ? {
+          tool_calls: calls.map(({ id, name, args, more }) =>
+            wireCall({ id, name, ...readArgs(args) }, more),
+          ),
+        }
+      : {}
   yield { kind: 'echo', message: { role: 'assistant', ...said, ...toolCalls } }
 }
 
@@ -116,12 +124,19 @@ function takePiece(calls: WrittenCall[], piece: JsonRecord): WrittenCall | null 
   return call
 }
 
-const wireCall = ({ id, name, args, more }: WrittenCall) => ({
+/** Servers parse what a call was given, and refuse a request that holds broken JSON. */
+const wireCall = ({ id, name, args, begun = args }: ModelCall, more: JsonRecord = {}) => ({
   ...more,
   id,
   type: 'function',
-  // Servers parse this, and refuse a request that holds broken JSON.
-  function: { name, arguments: JSON.stringify(asRecord(parseJson(args))) },
+  function: { name, arguments: JSON.stringify(begun) },
+})
+
+/** An answer whose calls stood in its text, as it should have come. */
+export const withCalls = (message: JsonRecord, written: string, calls: readonly ModelCall[]) => ({
+  ...message,
+  content: asText(message.content).slice(0, -written.length),
+  tool_calls: calls.map((call) => wireCall(call)),
 })
 
 const isEnd = ({ choices }: JsonRecord) =>

@@ -1,4 +1,5 @@
-import { asRecord, asText, isRecord, type JsonRecord, parseJson, trimmed } from '../../shared/json'
+import { asRecord, asText, isRecord, type JsonRecord, trimmed } from '../../shared/json'
+import { readArgs } from './begun-object'
 import type { Connection } from './connections'
 import { countOf } from './model'
 import type { CutOff, Image, ModelMessage, ModelPart, ModelRequest, Usage } from './model'
@@ -52,13 +53,9 @@ export async function* askMessages(request: ModelRequest): AsyncGenerator<ModelP
         break
       case 'content_block_stop':
         if (block.type === 'tool_use') {
-          const call = {
-            id: asText(block.id),
-            name: asText(block.name),
-            args: asRecord(parseJson(args)),
-          }
+          const call = { id: asText(block.id), name: asText(block.name), ...readArgs(args) }
           yield { kind: 'call', call }
-          block = { ...block, input: call.args }
+          block = { ...block, input: call.begun ?? call.args }
         }
         // An empty text is sent now and then, and refused when it comes back.
         if (block.type !== 'text' || trimmed(block.text) !== '') content.push(block)

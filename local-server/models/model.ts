@@ -38,6 +38,8 @@ export interface ModelCall {
   readonly name: string
   /** Empty where the model wrote no whole JSON object. */
   readonly args: JsonRecord
+  /** What can be read of one that is not whole. */
+  readonly begun?: JsonRecord
 }
 
 export interface ModelResult {

@@ -1,4 +1,5 @@
 import { basename } from 'node:path'
+import { SOURCE_LOCALE, type SupportedLocale } from '../../../shared/i18n/locales'
 import type { HistoryEntry, Stage, Task } from '../agent'
 import { readAsWritten, whatIsLookedAt } from '../../docs/for-agent'
 import type { Tool } from '../tools/tool'
@@ -9,6 +10,16 @@ import type { Image, ModelMessage } from '../../models/model'
 
 const SYSTEM = `You are Vekko, an agent that works for a person in a desktop app.
 Answer in the person's language, in Markdown. Be brief and concrete.`
+
+const NAMES = new Intl.DisplayNames([SOURCE_LOCALE], { type: 'language' })
+
+/** The app's own examples are in its source language, whatever the person speaks. */
+function whatTheySpeak(locale: SupportedLocale): string {
+  const name = NAMES.of(locale) ?? locale
+  return locale === SOURCE_LOCALE
+    ? ''
+    : `\nTheir app is in ${name}, but the examples that it offers as messages are in English. Answer those in ${name}, too, and write what you make for them in it.`
+}
 
 const HOW_TO_MAKE_FILES = `When the person wants something to keep, such as a page, an app, a document
 or a table, write it with the tool create_file and then say in a sentence or two what you made. Pages
@@ -89,7 +100,7 @@ export async function openBrief(task: Task, stage: Stage, tools: readonly Tool[]
 export function systemOf({ task, tools, lookedAt, files, outlines, isCut }: Brief): string {
   const steps = outlines.map((outline) => `- ${outline}`).join('\n')
   const parts = [
-    `${SYSTEM}\nToday is ${new Date().toDateString()}.`,
+    `${SYSTEM}${whatTheySpeak(task.locale)}\nToday is ${new Date().toDateString()}.`,
     appGuide(task.locale),
     tools.some(({ name }) => name === 'create_file') ? HOW_TO_MAKE_FILES : '',
     task.instructions,

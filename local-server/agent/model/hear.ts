@@ -4,8 +4,16 @@ import { askChatCompletions } from '../../models/chat-completions-api'
 import { sortOutThoughts } from '../../models/inline-thoughts'
 import { askMessages } from '../../models/messages-api'
 import { USAGE_EVENT } from '../../models/model'
-import type { CutOff, ModelCall, ModelMessage, ModelRequest, Usage } from '../../models/model'
+import type {
+  CutOff,
+  ModelCall,
+  ModelMessage,
+  ModelPart,
+  ModelRequest,
+  Usage,
+} from '../../models/model'
 import { watchForRepeats } from '../../models/repeats'
+import { takeWrittenCalls } from '../../models/written-calls'
 
 /** After so long without a word, the person is told what the agent waits for. */
 const WAIT_TOLD_AFTER_MS = 5000
@@ -26,20 +34,25 @@ export interface Heard {
   readonly spent: number
 }
 
+const answerTo = (request: ModelRequest): AsyncIterable<ModelPart> =>
+  request.connection.protocol === 'messages'
+    ? sortOutThoughts(askMessages(request))
+    : takeWrittenCalls(sortOutThoughts(askChatCompletions(request)), request)
+
 /** @param labelOf what the person reads while a tool runs */
 export async function hear(
   request: ModelRequest,
   stage: Stage,
   labelOf: (tool: string) => string,
 ): Promise<Heard> {
-  const ask = request.connection.protocol === 'messages' ? askMessages : askChatCompletions
   const calls: ModelCall[] = []
   const runs = new Map<string, ToolRun>()
   const echo: ModelMessage[] = []
   let cutOff: CutOff | null = null
   let spent = 0
   const repeated = { text: watchForRepeats(), thought: watchForRepeats(), args: watchForRepeats() }
-  const isWritingFile = () => runs.size > calls.length
+  let isCallHidden = false
+  const isWritingFile = () => isCallHidden || runs.size > calls.length
   const waiting = setTimeout(() => {
     if (!isWritingFile()) stage.emit(modelWait)
   }, WAIT_TOLD_AFTER_MS)
@@ -47,8 +60,10 @@ export async function hear(
     if (isWritingFile()) stage.emit(signOfLife)
   }, SIGN_OF_LIFE_MS)
   try {
-    for await (const part of sortOutThoughts(ask(request))) {
+    for await (const part of answerTo(request)) {
       waiting.refresh()
+      // One in the text of the answer has no step before it is whole.
+      isCallHidden = part.kind === 'call-text' && runs.size === 0
       let lost = 0
       switch (part.kind) {
         case 'text':

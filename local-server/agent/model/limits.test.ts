@@ -74,6 +74,57 @@ test('a task ends where its tokens do', async () => {
 
 const page = Array.from({ length: 60 }, (_, at) => `<p>Paragraph ${at * at}</p>\n`).join('')
 
+/** A model server that ends each answer after so many characters of a call. */
+function withLittleRoom(
+  room: number,
+  goOn: (kept: string) => object,
+): (request: JsonRecord) => object[] {
+  const write = (args: object) => {
+    const written = JSON.stringify(args)
+    const given = { name: 'create_file', arguments: written.slice(0, room) }
+    return [
+      piece({ tool_calls: [{ index: 0, id: 'a', function: given }] }),
+      ...finish(written.length > room ? 'length' : 'tool_calls'),
+    ]
+  }
+  return ({ messages }) => {
+    const last = asRecord(asList(messages).at(-1))
+    if (last.role !== 'tool') return write({ filename: 'index.html', title: 'Page', content: page })
+    const [, length] = /first (\d+) characters/.exec(String(last.content)) ?? []
+    return length ? write(goOn(page.slice(0, Number(length)))) : says('Here it is')
+  }
+}
+
+test.each([
+  [
+    'in parts',
+    (kept: string) => ({
+      filename: 'index.html',
+      continues: true,
+      // It begins with what it wrote last.
+      content: page.slice(Math.max(0, kept.length - 40)),
+    }),
+    page,
+  ],
+  ['shorter', () => ({ filename: 'index.html', content: '<p>Short</p>' }), '<p>Short</p>'],
+])('a file for which a model has no room in one answer is written %s', async (_, goOn, whole) => {
+  const { say, call, json, provider } = await startWith(withLittleRoom(600, goOn))
+  const events = await say('A page, please', { conversation: 'task-1' })
+  expect(events.at(-1)?.type).toBe('response.completed')
+  expect(textOf(events)).toBe('Here it is')
+  const [made] = recordsOf((await json('GET', '/artifacts/')).list)
+  const path = encodeURIComponent(String(made?.path))
+  const preview = await call('GET', `/artifacts/preview?path=${path}`)
+  expect(await preview.json()).toMatchObject({ content: whole })
+  // It sees what it has written so far.
+  expect(JSON.stringify(provider.seen[1]?.body.messages)).toContain('Paragraph 1<')
+
+  await json('PUT', '/settings/max_continuations', { value: '1' })
+  const more = await say('Another page')
+  const { incomplete_details: why } = asRecord(more.at(-1)?.response)
+  expect(asRecord(why).reason).toBe(whole === page ? 'handback_budget' : undefined)
+})
+
 test('a model that repeats itself is stopped, and its answer is kept once', async () => {
   const { say, json } = await startWith([
     [
@@ -132,6 +183,7 @@ test('what cannot be used of the attached files is told to the person, in their 
     '> Dieses Modell kann keine Bilder sehen und antwortet ohne sie.',
   ])
   expect(JSON.stringify(provider.seen.at(-1)?.body)).toContain('Grüße')
+  expect(JSON.stringify(provider.seen.at(-1)?.body)).toContain('Their app is in German')
   expect(noticesIn(await say('Und jetzt?', { conversation: 'task-1' }))).toEqual([])
 })
 

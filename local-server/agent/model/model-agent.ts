@@ -1,7 +1,8 @@
-import { asText } from '../../../shared/json'
+import { asText, type JsonRecord } from '../../../shared/json'
 import type { Agent, Outcome, Stage, ToolRun } from '../agent'
 import { done, failed } from '../agent'
 import { noticeIn } from '../texts/texts'
+import { refused } from '../tools/tool'
 import type { Tool, ToolAnswer, Workplace } from '../tools/tool'
 import { toolsFor } from '../tools/toolkits'
 import { openWholeFiles } from '../tools/whole-files'
@@ -59,10 +60,15 @@ export const modelAgent =
         const results = await runCalls(heard, tools, stage, progress)
         if (heard.isLost || results.includes('stuck')) return lost
         spent += heard.spent
-        const goesOn = endsInMidAnswer(heard) && continued < setting.continuations
-        if (heard.cutOff && !goesOn) return { kind: 'incomplete', reason: heard.cutOff }
+        const goesOn = canGoOn(heard) && continued < setting.continuations
+        if (heard.cutOff && !goesOn) {
+          const reason = continued > 0 ? 'handback_budget' : heard.cutOff
+          return { kind: 'incomplete', reason }
+        }
         if (goesOn) continued += 1
-        const added = [...(goesOn ? [GO_ON] : []), ...stage.takeAddons()]
+        // A call that was cut off has an answer of its own.
+        const isText = goesOn && heard.calls.length === 0
+        const added = [...(isText ? [GO_ON] : []), ...stage.takeAddons()]
         brief = withRound(
           brief,
           heard,
@@ -110,7 +116,7 @@ async function hearWithin(
 
 /** One after the other: a model can ask for a file and for a change of it at once. */
 async function runCalls(
-  { calls, runs, isLost }: Heard,
+  { calls, runs, cutOff, isLost }: Heard,
   tools: readonly Tool[],
   stage: Stage,
   progress: (step: string) => Progress,
@@ -119,7 +125,8 @@ async function runCalls(
   for (const call of isLost ? [] : calls) {
     const tool = tools.find(({ name }) => name === call.name)
     const step = runs.get(call.id) ?? stage.startTool({ name: tool?.label ?? call.name, args: {} })
-    const result = await runCall(call, tool, step)
+    const isCut = cutOff !== null && call === calls.at(-1)
+    const result = await runCall(call, isCut && call.begun ? cutTool(tool, call.begun) : tool, step)
     stage.signal.throwIfAborted()
     const seen = progress(JSON.stringify([call.name, call.args, result.text]))
     const isRepeated = seen === 'repeated'
@@ -137,9 +144,17 @@ async function runCalls(
 
 const GO_ON = 'Your answer was cut off. Go on exactly where it stopped, without repeating anything.'
 
-/** What was cut off in the middle of a file has no good place to go on from. */
-const endsInMidAnswer = ({ cutOff, calls, runs }: Heard) =>
-  cutOff === 'max_output_tokens' && calls.length === 0 && runs.size === 0
+/** A call of which nothing came but its name has no place to go on from. */
+const canGoOn = ({ cutOff, calls, runs }: Heard) =>
+  cutOff === 'max_output_tokens' && calls.length === runs.size
+
+const CUT_CALL = refused(
+  'You had no room to end this call, so nothing was done. Do it in several smaller steps.',
+)
+
+/** What becomes of a call that the model had no room to end. */
+const cutTool = (tool: Tool | undefined, begun: JsonRecord): Tool | undefined =>
+  tool && { ...tool, run: () => Promise.resolve(tool.keepBegun?.(begun) ?? CUT_CALL) }
 
 const DONE_BEFORE =
   'You did exactly this before, and it came to the same. Go on, or say that you are done.'

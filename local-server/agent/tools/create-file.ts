@@ -2,46 +2,59 @@ import { asText } from '../../../shared/json'
 import { plainFileName } from '../../../node/files'
 import { contentFor, HOW_TO_WRITE_OFFICE_FILES } from '../../office/from-text'
 import { textsIn } from '../texts/texts'
+import { openBegunFiles } from './begun-files'
 import { faultsOf } from './page-check'
 import { refused, succeeded } from './tool'
 import type { Toolkit } from './tool'
 
-export const createFile: Toolkit = (place) => [
-  {
-    name: 'create_file',
-    description: `Writes a file that the person sees as a card under your answer and can open. A file of this task that has the same name is replaced. ${HOW_TO_WRITE_OFFICE_FILES}`,
-    parameters: {
-      type: 'object',
-      properties: {
-        title: { type: 'string', description: 'What the card is called' },
-        filename: { type: 'string', description: 'A file name such as index.html or report.md' },
-        content: { type: 'string', description: 'The whole text of the file' },
+export const createFile: Toolkit = (place) => {
+  const begun = openBegunFiles()
+  return [
+    {
+      name: 'create_file',
+      description: `Writes a file that the person sees as a card under your answer and can open. A file of this task that has the same name is replaced. ${HOW_TO_WRITE_OFFICE_FILES}`,
+      parameters: {
+        type: 'object',
+        properties: {
+          title: { type: 'string', description: 'What the card is called' },
+          filename: { type: 'string', description: 'A file name such as index.html or report.md' },
+          content: { type: 'string', description: 'The whole text of the file' },
+          continues: {
+            type: 'boolean',
+            description: 'After a file was cut off: the content is only its rest',
+          },
+        },
+        required: ['title', 'filename', 'content'],
       },
-      required: ['title', 'filename', 'content'],
+      label: textsIn(place.task.locale).steps.writeFile,
+      keepBegun: begun.keep,
+      async run({ title, filename, content, continues }, step) {
+        const named = asText(filename)
+        if (named === '' || typeof content !== 'string') {
+          return refused('Nothing was saved: the arguments are incomplete.')
+        }
+        const file = plainFileName(named)
+        step.progress(file)
+        const known = place.stores.artifacts
+          .madeIn(place.task.conversationId)
+          .find((one) => one.file === file)
+        const whole = begun.whole(file, content, continues === true)
+        if (whole === null && known) {
+          return refused(`Nothing was saved: ${file} was not cut off. change_file adds to a file.`)
+        }
+        const given = contentFor(file, whole ?? content)
+        const written = known ? await place.wholeFiles.ontoNewest(known, given) : given
+        if (!written.ok) return refused(written.reason)
+        const artifact = await place.stage.createArtifact({
+          title: asText(title) || file,
+          file,
+          content: written.content,
+          type: /\.html?$/i.test(file) ? 'html-app' : 'document',
+        })
+        place.wholeFiles.noteOwn(artifact)
+        const faults = await faultsOf(place, artifact)
+        return succeeded(`Saved ${file}. The person sees it as a card.${faults}`, `Saved ${file}`)
+      },
     },
-    label: textsIn(place.task.locale).steps.writeFile,
-    async run({ title, filename, content }, step) {
-      const named = asText(filename)
-      if (named === '' || typeof content !== 'string') {
-        return refused('Nothing was saved: the arguments are incomplete.')
-      }
-      const file = plainFileName(named)
-      step.progress(file)
-      const known = place.stores.artifacts
-        .madeIn(place.task.conversationId)
-        .find((one) => one.file === file)
-      const given = contentFor(file, content)
-      const written = known ? await place.wholeFiles.ontoNewest(known, given) : given
-      if (!written.ok) return refused(written.reason)
-      const artifact = await place.stage.createArtifact({
-        title: asText(title) || file,
-        file,
-        content: written.content,
-        type: /\.html?$/i.test(file) ? 'html-app' : 'document',
-      })
-      place.wholeFiles.noteOwn(artifact)
-      const faults = await faultsOf(place, artifact)
-      return succeeded(`Saved ${file}. The person sees it as a card.${faults}`, `Saved ${file}`)
-    },
-  },
-]
+  ]
+}

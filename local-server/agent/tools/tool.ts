@@ -17,6 +17,8 @@ export interface Tool {
   readonly givesPictures?: true
   /** A thrown error is told to the model as a failure without details. */
   readonly run: (args: JsonRecord, step: ToolRun) => Promise<ToolAnswer>
+  /** Keeps the beginning of a call that the model had no room to end. Other tools do nothing then. */
+  readonly keepBegun?: (args: JsonRecord) => ToolAnswer | null
 }
 
 export interface ToolAnswer {

@@ -1,0 +1,63 @@
+import { expect, test } from 'vitest'
+import { asList, recordsOf } from '../../../shared/json'
+import { finish, piece, says, startTestProvider } from '../../models/test-provider'
+import { startTestServer, textOf } from '../../testing'
+
+const FILE = { title: 'A list', filename: 'list.md', content: '- milk\n- `<b>`' }
+const call = (name: string, args: object = FILE) =>
+  `<tool_call>\n${JSON.stringify({ name, arguments: args })}\n</tool_call>`
+
+/** Says it in pieces of a few letters, as models do. */
+const inPieces = (text: string, reason = 'stop') => [
+  ...(text.match(/[^]{1,7}/g) ?? []).map((content) => piece({ content })),
+  ...finish(reason),
+]
+
+async function answered(text: string, question = 'A list, please', reason?: string) {
+  const provider = await startTestProvider((request) =>
+    recordsOf(request.messages).some(({ role }) => role === 'tool')
+      ? says('Here it is.')
+      : inPieces(text, reason),
+  )
+  const { json, say } = await startTestServer()
+  await json('PUT', '/settings/openai_base_url', { value: provider.url })
+  const shown = textOf(await say(question))
+  const made = recordsOf((await json('GET', '/artifacts/')).list)
+  return { shown, titles: made.map(({ title }) => title), asked: provider.seen }
+}
+
+test.each([
+  ['alone', call('create_file'), ''],
+  ['after some words', `I write it down:\n\n${call('create_file')}\n`, 'I write it down:\n\n'],
+  ['after its thoughts', `<think>A list.</think>\n${call('create_file')}`, ''],
+  ['without an end', call('create_file').replace('</tool_call>', ''), ''],
+])('a call that a model writes into its answer is made: %s', async (_, text, before) => {
+  const { shown, titles, asked } = await answered(text)
+  expect(shown).toBe(`${before}Here it is.`)
+  expect(titles).toEqual(['A list'])
+  // It comes back as a server expects it.
+  const [answer, result] = asList(asked[1]?.body.messages).slice(-2)
+  expect(answer).toMatchObject({ tool_calls: [{ function: { name: 'create_file' } }] })
+  expect(JSON.stringify(answer)).not.toContain('<tool_call>')
+  expect(result).toMatchObject({ role: 'tool', content: expect.stringMatching(/^Saved/) })
+})
+
+test.each([
+  ['in code', `Models write:\n\`\`\`\n${call('create_file')}\n\`\`\``],
+  ['in code without an end', `Models write:\n\`\`\`\n${call('create_file')}`],
+  ['in a quote', `> ${call('create_file')}`],
+  ['within a line', `It says ${call('create_file')}`],
+  ['before more words', `${call('create_file')}\nThat is how it looks.`],
+  ['of a tool that there is not', call('fly')],
+  ['beside one of a tool that there is not', call('create_file') + call('fly')],
+  ['that is only a word', 'One more:\n<tool_call>'],
+  ['that only begins like one', 'One more:\n<tools> are needed'],
+])('what is no call stays a text: %s', async (_, text) => {
+  expect(await answered(text)).toMatchObject({ shown: text, titles: [] })
+})
+
+test('what a model merely repeats does not act', async () => {
+  const text = call('create_file')
+  const question = `What does this file say?\n\n${text}`
+  expect(await answered(text, question)).toMatchObject({ shown: text, titles: [] })
+})

@@ -1,0 +1,49 @@
+import { asText, type JsonRecord } from '../../../shared/json'
+import { plainFileName } from '../../../node/files'
+import { refused } from './tool'
+import type { ToolAnswer } from './tool'
+
+/** Files of one turn that are longer than the model can write at once. */
+interface BegunFiles {
+  readonly keep: (args: JsonRecord) => ToolAnswer | null
+  /** The text of a file that is written now. Null for the rest of one that had not begun. */
+  readonly whole: (file: string, content: string, isRest: boolean) => string | null
+}
+
+const SHOWN_END = 80
+
+export function openBegunFiles(): BegunFiles {
+  const texts = new Map<string, string>()
+  const whole: BegunFiles['whole'] = (file, content, isRest) => {
+    const begun = texts.get(file)
+    texts.delete(file)
+    if (!isRest) return content
+    return begun === undefined ? null : joined(begun, content)
+  }
+  return {
+    whole,
+    keep({ filename, content, continues }) {
+      const file = asText(filename) && plainFileName(asText(filename))
+      const part = asText(content)
+      if (file === '' || part === '') return null
+      const begun = whole(file, part, continues === true) ?? part
+      texts.set(file, begun)
+      const told = `You had no room to end ${file}, so it is not saved yet. Its first ${begun.length} characters are kept, up to “${begun.slice(-SHOWN_END)}”. Go on with create_file: the same filename, continues: true, and as content only what follows there. Or write the whole file again, but much shorter.`
+      return { ...refused(told), shown: file }
+    },
+  }
+}
+
+const LONGEST_OVERLAP = 400
+/** Shorter ones, such as two closing tags, may be meant. */
+const SHORTEST_OVERLAP = 24
+
+/** Models like to begin with the last line once more. */
+export function joined(begun: string, rest: string): string {
+  for (let length = LONGEST_OVERLAP; length >= SHORTEST_OVERLAP; length -= 1) {
+    if (rest.length >= length && begun.endsWith(rest.slice(0, length))) {
+      return begun + rest.slice(length)
+    }
+  }
+  return begun + rest
+}

@@ -1,0 +1,19 @@
+import { expect, test } from 'vitest'
+import { readBegunObject } from './begun-object'
+
+const WHOLE = String.raw`{"file": "a.html", "list": [{"text": "{\"a\\b\u00fc\ud83d\ude00 c"}]}`
+
+test('an object that broke off anywhere holds what had come until then', () => {
+  const content = JSON.parse(WHOLE).list[0].text as string
+  const start = WHOLE.indexOf('"text": "') + '"text": "'.length
+  for (let length = start; length <= WHOLE.length; length += 1) {
+    const begun = readBegunObject(WHOLE.slice(0, length))
+    const [{ text }] = begun['list'] as readonly [{ text: string }]
+    expect(begun['file']).toBe('a.html')
+    expect(content.startsWith(text)).toBe(true)
+    // Half a sign would come back as another.
+    expect(Buffer.from(text).toString()).toBe(text)
+    if (length >= WHOLE.length - 4) expect(text).toBe(content)
+  }
+  expect(readBegunObject('{"file": "a.html", "con')).toEqual({})
+})
