@@ -3,7 +3,7 @@ import type { Stores } from '../stores'
 import { openTurns } from '../../shared/turns'
 import { openCollection } from '../../node/collection'
 import { openCleanUp } from './clean-up'
-import type { CleanUp } from './clean-up'
+import type { CleanUp, Leftover } from './clean-up'
 import { openComputer } from './computer'
 import type { Computer } from './computer'
 import { openAccounts } from './delivery/accounts'
@@ -93,6 +93,9 @@ export function openCoding(
   const folder = join(state, 'coding')
   const copies = join(folder, 'copies')
   const tasks = openTaskStore(join(folder, 'tasks'))
+  const left = openCollection<Leftover>(folder, 'left')
+  // A server that was killed while it deleted them has left their records, but their copies go now.
+  for (const { id } of left.all()) tasks.remove(id)
   const forge = openForge(join(folder, 'forge'))
   const clones = { folder: join(folder, 'clones'), wayTo: forge.repositories.wayTo }
   const projects = openCodeProjects(openCollection(folder, 'projects'), clones)
@@ -127,7 +130,7 @@ export function openCoding(
     watchChanges: (task) => watchChanges(task.session),
   })
   const terminals = openTerminals()
-  const cleanUp = openCleanUp(openCollection(folder, 'left'), copies)
+  const cleanUp = openCleanUp(left, copies)
   const remove = async (task: Task) => {
     await work.stop(task)
     await terminals.clear(task.id)

@@ -58,7 +58,8 @@ export function openTaskStore(folder: string): TaskStore {
       return task
     },
     remove(id) {
-      if (tasks.delete(id)) rmSync(join(folder, id), { recursive: true, force: true })
+      tasks.delete(id)
+      rmSync(join(folder, id), { recursive: true, force: true })
     },
   }
 }
