@@ -6,7 +6,8 @@ import { TurnFailure } from '../turn'
 import { bringChanges } from './bring-changes'
 import { inspect } from './inspect'
 import { removeOldLocks } from './old-locks'
-import { addWorktree, copyPackages, dropPackages, linkFolders, noteWhole } from './worktrees'
+import { copyPackages, dropPackages } from './packages'
+import { addWorktree, linkFolders, noteWhole } from './worktrees'
 
 /** Where a task keeps its copies. The id was made here, and is one plain name. */
 export const copiesOf = (root: string, { id }: Pick<Session, 'id'>) => join(root, id)

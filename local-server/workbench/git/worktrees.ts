@@ -1,9 +1,8 @@
-import { cp, mkdir, readdir, realpath, rename, rm, symlink } from 'node:fs/promises'
+import { mkdir, readdir, realpath, rm, symlink } from 'node:fs/promises'
 import { basename, dirname, join, relative, resolve } from 'node:path'
 import { flushFolder, makeFolder } from '../../../node/drafts'
 import { isFile, isFolder, namesIn, writeWhole } from '../../../node/files'
 import type { TaskFolder } from '../records'
-import { runToItsEnd } from '../tools/command'
 import { askGit, git, GitError, gitToItsEnd } from './git'
 
 /** How the branches begin that nobody has named. */
@@ -53,43 +52,6 @@ async function forgetCopy(root: string, tree: string, branch: string | null) {
   if (branch === null) return
   const lock = await askGit(root, ['rev-parse', '--git-path', `refs/heads/${branch}.lock`])
   if (lock) await rm(resolve(root, lock), { force: true })
-}
-
-const PACKAGES = 'node_modules'
-
-async function installedPackages(root: string): Promise<readonly string[]> {
-  const untracked = ['ls-files', '--others', '--directory', '-z']
-  const found = ((await askGit(root, untracked)) ?? '').split('\0')
-  return found
-    .map((path) => path.replace(/\/$/, ''))
-    .filter((path) => path.split('/').at(-1) === PACKAGES)
-}
-
-/** Copies what is installed in the person's folder and missing in the task's. */
-export async function copyPackages(root: string, tree: string, signal: AbortSignal) {
-  for (const path of await installedPackages(root)) {
-    await copyOnce(join(root, path), join(tree, path), signal)
-  }
-}
-
-/** They take most of the room, and come back when somebody goes on with the task. */
-export async function dropPackages(tree: string) {
-  for (const path of await installedPackages(tree)) {
-    await rm(join(tree, path), { recursive: true, force: true })
-  }
-}
-
-/** Half a copy of a killed server is begun anew. */
-async function copyOnce(from: string, to: string, signal: AbortSignal) {
-  if (await isFolder(to)) return
-  const draft = `${to}.new`
-  await rm(draft, { recursive: true, force: true })
-  // Thirty times as fast as Node's own, for the many small files that packages are.
-  if (process.platform !== 'win32') {
-    const { code, output } = await runToItsEnd(['cp', '-RpP', from, draft], dirname(from), signal)
-    if (code !== 0) throw new Error(output)
-  } else await cp(from, draft, { recursive: true, verbatimSymlinks: true })
-  await rename(draft, to)
 }
 
 /** Where git finds what a task has handed over, so that it keeps it. */
