@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 // The person opens something to write in it, and the agent writes there before they save. Both are kept.
 import { expect, test } from 'vitest'
-import { isRecord, recordsOf } from '../../shared/json'
+import { recordsOf } from '../../shared/json'
 import { openPage, startServer } from '../journeys/tools/app-trial'
 
 const GRAMS = 'Weigh in grams.'
@@ -110,18 +110,8 @@ const kinds: Readonly<Record<string, Kind>> = {
 }
 
 test.each(Object.entries(kinds))('%s keeps what both wrote', async (name, { make, edit }) => {
-  const { port } = await startServer()
+  const { port, ask } = await startServer()
   await openPage(port)
-  const ask: Ask = async (method, path, body) => {
-    const request = body && {
-      body: JSON.stringify(body),
-      headers: { 'Content-Type': 'application/json' },
-    }
-    const answer: unknown = await (
-      await fetch(`http://127.0.0.1:${port}/api/v1${path}`, { method, ...request })
-    ).json()
-    return isRecord(answer) ? { ...answer } : { list: answer }
-  }
   const { write, read } = await make(ask)
   await edit(() => write(THEIRS))
   expect(await read()).toBe(name.includes('instructions') ? `${THEIRS}\n\nNever in cups.` : BOTH)

@@ -7,16 +7,20 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { onTestFinished, vi } from 'vitest'
+import { isRecord, parseJson, type JsonRecord } from '../../../shared/json'
 import type { Toast } from '../../../renderer/brisel/state/store/toasts'
 import { freePort } from './app'
 
 const PROGRAM = join(import.meta.dirname, '../../../dist/node/brisel-server.js')
 const AUTH = 'b'.repeat(64)
 const PROOF = 'c'.repeat(64)
+const HEADERS = { Authorization: `Bearer ${AUTH}`, 'X-Brisel-Window-Proof': PROOF }
 const KEYS = { app_secret: 'a'.repeat(64), auth_token: AUTH, window_proof: PROOF }
 
 export interface ServerTrial {
   readonly port: number
+  /** What the server answers. A list comes as `list`. */
+  readonly ask: (method: string, path: string, body?: object) => Promise<JsonRecord>
   /** Breaks every connection, and takes no new one for a while. The server works on. */
   readonly cutOff: (ms?: number) => Promise<void>
   /** Ends the server without a word. Nobody answers on its port. */
@@ -68,6 +72,15 @@ export async function startServer(speed = 50): Promise<ServerTrial> {
   })
   return {
     port: linePort,
+    async ask(method, path, body) {
+      const answer = await fetch(`http://127.0.0.1:${port}/api/v1${path}`, {
+        method,
+        headers: { ...HEADERS, 'Content-Type': 'application/json' },
+        ...(body && { body: JSON.stringify(body) }),
+      })
+      const value = parseJson(await answer.text())
+      return isRecord(value) ? value : { list: value }
+    },
     cutOff,
     kill,
     async restart() {
@@ -107,8 +120,7 @@ export async function openPage(port: number) {
   // The main process adds the keys to the page's requests.
   vi.stubGlobal('fetch', (url: string, request: RequestInit = {}) => {
     const headers = new Headers(request.headers)
-    headers.set('Authorization', `Bearer ${AUTH}`)
-    headers.set('X-Brisel-Window-Proof', PROOF)
+    for (const [name, value] of Object.entries(HEADERS)) headers.set(name, value)
     return fetch(url, { ...request, headers })
   })
   onTestFinished(() => void vi.unstubAllGlobals())
