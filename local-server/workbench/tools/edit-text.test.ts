@@ -36,6 +36,13 @@ it.each([
   expect(edited).toMatchObject({ ok: false, reason: expect.stringMatching(reason) })
 })
 
-it('keeps the line ends of a file', () => {
-  expect(editText('a\r\nb\r\n', 'a\nb', 'a\nc')).toEqual({ ok: true, text: 'a\r\nc\r\n' })
+it.each([
+  ['a\r\nb\r\n', 'a\nb', 'a\nc', 'a\r\nc\r\n'],
+  ['a\r\nb\r\n', 'b', 'b\nc', 'a\r\nb\r\nc\r\n'],
+  ['a\r\nb', 'b', 'b\nc', 'a\r\nb\r\nc'],
+  ['a\nb\n', 'b', 'b\r\nc', 'a\nb\nc\n'],
+  // Both kinds in one file stay where they are.
+  ['a\n  b \r\nc\r\n', 'b\nc', 'b\nd', 'a\n  b\r\nd\r\n'],
+])('%j keeps its line ends', (file, old, next, text) => {
+  expect(editText(file, old, next)).toEqual({ ok: true, text })
 })
