@@ -38,7 +38,7 @@ const places = [
  * @param {string} folder absolute; kept between starts, or fresh for a test
  * @param {{ serverPort?: number, hostedUrl?: string, forPerson?: boolean }} [options] a port given here is
  *   never left by the app; without a hosted service nobody can sign in; what a person saves lands where
- *   they look for it
+ *   they look for it, and their programs know them
  * @returns {Record<string, string>}
  */
 export function prepareTrial(folder, { serverPort, hostedUrl, forPerson } = {}) {
@@ -67,6 +67,13 @@ export function prepareTrial(folder, { serverPort, hostedUrl, forPerson } = {}) 
         ...Object.fromEntries(persons),
         ...(hostedUrl && { PATH: pathWithOpener(join(folder, 'bin'), hostedUrl) }),
       }),
+    // Terminals and the agent's commands work as the person does: with their Git, for one.
+    ...(forPerson && {
+      BRISEL_PERSON_PLACES: JSON.stringify({
+        ...Object.fromEntries(places.map((name) => [name, process.env[name] ?? null])),
+        HOME: homedir(),
+      }),
+    }),
     BRISEL_DEV_HOME: join(folder, 'brisel'),
     BRISEL_SERVER_CHANNEL: 'pypi',
     BRISEL_SERVER_PACKAGE: 'brisel-server==0.26.12.3.2',

@@ -1,5 +1,6 @@
 import { findProgram } from '../../../node/find-program'
 import { Refusal } from '../../workbench/refusal'
+import { personsPlaces } from '../../workbench/tools/environment'
 
 /** Names that belong to this server, or to whatever started it. */
 const OWN = /^(BRISEL|VEKKO|VERDILE|VITEST|npm)_/
@@ -7,7 +8,7 @@ const OWN = /^(BRISEL|VEKKO|VERDILE|VITEST|npm)_/
 /** A person's own environment: it is their terminal. */
 export const environmentForPerson = (): Record<string, string> => ({
   ...Object.fromEntries(
-    Object.entries(process.env).flatMap(([name, value]) =>
+    Object.entries({ ...process.env, ...personsPlaces() }).flatMap(([name, value]) =>
       value === undefined || OWN.test(name) ? [] : [[name, value]],
     ),
   ),
