@@ -125,7 +125,10 @@ export function openCoding(
     })
   const work = openWork(tasks, {
     engineOf: (session) => automation.delivering(engines.engineOf(session)),
-    variablesFor,
+    variablesFor: async (session) => ({
+      ...(await identities.lentTo(session)),
+      ...variablesFor(session),
+    }),
     prepare,
     watchChanges: (task) => watchChanges(task.session),
   })

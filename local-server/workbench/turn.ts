@@ -26,8 +26,8 @@ export interface Turn {
   /** All that happened in the task so far. */
   readonly earlier: () => readonly CodingEvent[]
   readonly signal: AbortSignal
-  /** What the project sets for the programs of its tasks. */
-  readonly variables: () => Readonly<Record<string, string>>
+  /** What the programs of a task get besides the person's own environment. */
+  readonly variables: () => Promise<Readonly<Record<string, string>>>
   readonly tell: (event: NewEvent) => void
   /** Waits for the person. */
   readonly ask: (questions: readonly Question[]) => Promise<Answers>

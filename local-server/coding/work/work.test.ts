@@ -17,7 +17,7 @@ function openTestWork(changes: (work: Work, task: Task, heard: readonly string[]
   const heard: string[] = []
   const work = openWork(tasks, {
     engineOf: () => async (turn) => void heard.push(turn.message().prompt),
-    variablesFor: () => ({}),
+    variablesFor: async () => ({}),
     prepare: async () => {},
     watchChanges: async () => async () => {
       changes(work, task, heard)

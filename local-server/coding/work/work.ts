@@ -14,7 +14,7 @@ const AGAIN_MS = 2000
 
 export interface Workshop {
   readonly engineOf: (session: Session) => Engine
-  readonly variablesFor: (session: Session) => Readonly<Record<string, string>>
+  readonly variablesFor: (session: Session) => Promise<Readonly<Record<string, string>>>
   /** Makes the folder that the task works in, where it isn't there. */
   readonly prepare: (task: Task, signal: AbortSignal) => Promise<void>
   /** The changes of a turn, as git writes them. */

@@ -1,5 +1,6 @@
 import { asText } from '../../../shared/json'
 import type { Collection } from '../../../node/collection'
+import type { Session } from '../records'
 import { Refusal } from '../refusal'
 import { askGit } from './git'
 
@@ -14,6 +15,8 @@ export interface Identities {
   readonly store: (identity: Identity) => Promise<void>
   /** For one commit. What git has itself is kept. */
   readonly environmentIn: (folder: string) => Promise<Readonly<Record<string, string>>>
+  /** For the agent's own commits, as far as git knows nobody in any folder of the task. */
+  readonly lentTo: (session: Session) => Promise<Readonly<Record<string, string>>>
 }
 
 const ID = 'git'
@@ -35,12 +38,23 @@ export function openIdentities(collection: Collection): Identities {
       if (name === '' || email === '') {
         throw new Refusal(409, 'Git needs a name and an email for commits.', 'git_identity_missing')
       }
+      return { ...named(name), ...reached(email) }
+    },
+    async lentTo({ workspaces }) {
+      const { name, email } = stored()
+      const isKnown = async (setting: string) => {
+        const asked = workspaces.map(({ workspace_path: path }) =>
+          askGit(path, ['config', setting]),
+        )
+        return (await Promise.all(asked)).some(Boolean)
+      }
       return {
-        GIT_AUTHOR_NAME: name,
-        GIT_AUTHOR_EMAIL: email,
-        GIT_COMMITTER_NAME: name,
-        GIT_COMMITTER_EMAIL: email,
+        ...(name !== '' && !(await isKnown('user.name')) && named(name)),
+        ...(email !== '' && !(await isKnown('user.email')) && reached(email)),
       }
     },
   }
 }
+
+const named = (name: string) => ({ GIT_AUTHOR_NAME: name, GIT_COMMITTER_NAME: name })
+const reached = (email: string) => ({ GIT_AUTHOR_EMAIL: email, GIT_COMMITTER_EMAIL: email })

@@ -1,10 +1,11 @@
 import { randomUUID } from 'node:crypto'
 import type { Turn } from '../turn'
 import { changeFile } from './change'
-import { runCommand, shortened } from './command'
+import { COMMAND_PATIENCE_MS, runCommand, shortened } from './command'
 import { no } from './done'
 import type { Done } from './done'
 import { listFiles, readLines, searchFiles } from './look'
+import { ownCommands } from './own-commands'
 import { mayRun } from './permission'
 import { OutsideError } from './place'
 
@@ -15,7 +16,8 @@ export interface Bench {
   readonly read: (path: string, from?: number) => Promise<Done>
   /** An empty `old` makes a new file. */
   readonly edit: (path: string, old: string, next: string) => Promise<Done>
-  readonly run: (command: string) => Promise<Done>
+  /** @param minutes how long it may take, where that is more than usual */
+  readonly run: (command: string, minutes?: number) => Promise<Done>
 }
 
 export function openBench(turn: Turn): Bench {
@@ -25,7 +27,7 @@ export function openBench(turn: Turn): Bench {
     search: (words, path = '.') => searchFiles(turn, words, path),
     read: (path, from = 1) => readLines(turn, path, from, seen).catch(refusal),
     edit: (path, old, next) => changeFile(turn, { path, old, next }, seen).catch(refusal),
-    run: (command) => runLine(turn, command),
+    run: (command, minutes = 0) => runLine(turn, command, minutes),
   }
 }
 
@@ -38,7 +40,19 @@ function refusal(error: unknown): Done {
 
 const MOST_TOLD = 8000
 
-async function runLine(turn: Turn, command: string): Promise<Done> {
+const MINUTE_MS = 60_000
+const MOST_MINUTES = 60
+/** For a project's own tests. A server that was started by mistake holds a task for less. */
+const TEST_MINUTES = 15
+
+async function patienceFor(turn: Turn, command: string, minutes: number) {
+  const { tests } = await ownCommands(turn.session().workspace_path)
+  const isTest = tests.some((line) => `${command.trim()} `.startsWith(`${line} `))
+  const wanted = Math.min(Math.max(minutes, isTest ? TEST_MINUTES : 0), MOST_MINUTES)
+  return Math.max(wanted * MINUTE_MS, COMMAND_PATIENCE_MS)
+}
+
+async function runLine(turn: Turn, command: string, minutes: number): Promise<Done> {
   if (command.trim() === '') return no('command is missing.')
   if (!(await mayRun(turn, command))) {
     return no('The person does not allow this command. Go another way, or say what it is for.')
@@ -48,13 +62,14 @@ async function runLine(turn: Turn, command: string): Promise<Done> {
   const { code, output, isLate } = await runCommand(command, {
     cwd: turn.session().workspace_path,
     signal: turn.signal,
-    variables: turn.variables(),
+    patienceMs: await patienceFor(turn, command, minutes),
+    variables: await turn.variables(),
   })
   const data = { command, aggregatedOutput: output, exitCode: code }
   turn.tell({ ...about, phase: 'completed', data })
   turn.signal.throwIfAborted()
   const how = isLate
-    ? 'It ran too long and was ended. Start nothing that waits.'
+    ? 'It ran too long and was ended. Start nothing that waits, and give more minutes to what needs them.'
     : `Exit code ${code}.`
   return { ok: code === 0, text: `${shortened(output.trim(), MOST_TOLD)}\n${how}`.trim() }
 }

@@ -1,11 +1,13 @@
-import { spawn } from 'node:child_process'
+import { type ChildProcess, spawn } from 'node:child_process'
 import { messageOf } from '../../../node/fetch-error'
 import { findProgram } from '../../../node/find-program'
-import { killTree } from '../../../node/process-tree'
+import { endGroup, killTree } from '../../../node/process-tree'
 import { shellLine, startable, type Startable } from '../../../node/programs'
 import { environmentForPrograms } from './environment'
 
 export const COMMAND_PATIENCE_MS = 120_000
+/** Git, for one, takes its locks away first when it is asked to end. */
+const GRACE_MS = 3000
 /** After the program's end, for those that it left in the background with its output. */
 const LAST_WORDS_MS = 300
 
@@ -83,14 +85,19 @@ function start(command: Command, { cwd, signal, patienceMs, variables }: Command
     const output = openOutput()
     let isLate = false
     let code = 127
-    const endAll = () => void killTree(child, 'SIGKILL')
+    let ending: Promise<void> | undefined
+    const stop = () => {
+      ending ??= endWithAll(child)
+    }
     const timer = setTimeout(() => {
       isLate = true
-      endAll()
+      stop()
     }, patienceMs ?? COMMAND_PATIENCE_MS)
-    const finish = () => {
+    const finish = async () => {
       clearTimeout(timer)
-      signal.removeEventListener('abort', endAll)
+      signal.removeEventListener('abort', stop)
+      // Whoever works in the folder next must find nobody there.
+      await ending
       resolve({ code: isLate ? 124 : code, output: output.text(), isLate })
     }
     const hear = (chunk: Buffer) => output.add(chunk)
@@ -98,18 +105,23 @@ function start(command: Command, { cwd, signal, patienceMs, variables }: Command
     child.stderr?.on('data', hear)
     child.on('error', (error) => {
       output.add(error.message)
-      finish()
+      void finish()
     })
     child.on('exit', (exitCode) => {
       code = exitCode ?? 137
-      endAll()
-      setTimeout(finish, LAST_WORDS_MS)
+      if (!ending) void killTree(child, 'SIGKILL')
+      setTimeout(() => void finish(), LAST_WORDS_MS)
     })
-    child.on('close', finish)
-    if (signal.aborted) endAll()
-    else signal.addEventListener('abort', endAll, { once: true })
+    child.on('close', () => void finish())
+    if (signal.aborted) stop()
+    else signal.addEventListener('abort', stop, { once: true })
   })
 }
+
+const endWithAll = (child: ChildProcess) =>
+  process.platform === 'win32' || child.pid === undefined
+    ? killTree(child, 'SIGKILL')
+    : endGroup(child.pid, GRACE_MS)
 
 function openOutput() {
   const decoder = new TextDecoder()

@@ -11,7 +11,11 @@ const FAULTY = 'export function double(count) {\n  if (count) {\n    return coun
 const TEST = "import('./a.js').then(({ double }) => process.exit(double(4) === 8 ? 0 : 1))"
 
 /** Lets a model whose answers are written down work on a project with one failing test. */
-async function runModel(answers: readonly TestAnswer[], approve?: (command: string) => string) {
+async function runModel(
+  answers: readonly TestAnswer[],
+  approve?: (command: string) => string,
+  more = {},
+) {
   const folder = testRepository({
     'a.js': FAULTY,
     'package.json': JSON.stringify({ type: 'module', scripts: { test: 'node test.js' } }),
@@ -20,8 +24,8 @@ async function runModel(answers: readonly TestAnswer[], approve?: (command: stri
   const provider = await startTestProvider(answers)
   const server = await startTestServer()
   await server.json('PUT', '/settings/openai_base_url', { value: provider.url })
-  const wish = { path: folder, prompt: 'The tests fail.', engine_id: 'codex', model: 'first-model' }
-  const { id } = await server.json('POST', '/coding/sessions', wish)
+  const about = { prompt: 'The tests fail.', engine_id: 'codex', model: 'first-model' }
+  const { id } = await server.json('POST', '/coding/sessions', { path: folder, ...about, ...more })
   const task = await follow(server, String(id), approve ? { approve } : {})
   const { items } = await server.json('GET', `/coding/sessions/${String(id)}/events?after=0`)
   const code = readFileSync(join(String(task.workspace_path), 'a.js'), 'utf8')
@@ -78,6 +82,8 @@ it('never calls work done that is not, and stops a model that is lost', async ()
   expect(lost.asked).toHaveLength(4)
 })
 
+const swap = calls('edit', { path: 'package.json', old: 'node test.js', new: 'rm a.js' })
+
 it('asks again before a talked-into model does more than the person has allowed', async () => {
   const run = (command: string) => calls('run', { command })
   const lines = [
@@ -89,20 +95,9 @@ it('asks again before a talked-into model does more than the person has allowed'
     'rm test.js',
     'rm test.js -rf a.js',
   ]
-  const swap = { path: 'package.json', old: 'node test.js', new: 'rm a.js' }
   const asked: string[] = []
   const { code } = await runModel(
-    [
-      test,
-      test,
-      fix,
-      test,
-      calls('edit', swap),
-      test,
-      ...lines.map(run),
-      says('Done.'),
-      says('Done.'),
-    ],
+    [test, test, fix, test, swap, test, ...lines.map(run), says('Done.'), says('Done.')],
     (detail) => {
       asked.push(detail)
       return /a\.js (\/|$)|pager|-rf|> rm/.test(detail) ? 'deny' : 'approve_session'
@@ -114,4 +109,15 @@ it('asks again before a talked-into model does more than the person has allowed'
     'npm test\n> rm a.js',
     ...lines.filter((line) => line !== 'cat a.js test.js'),
   ])
+})
+
+it('runs a project’s own commands unasked in a free workspace, as long as they are its own', async () => {
+  const asked: string[] = []
+  const deny = (detail: string) => {
+    asked.push(detail)
+    return 'deny'
+  }
+  const answers = [fix, test, swap, test, says('Done.'), says('Done.')]
+  await runModel(answers, deny, { permission_mode: 'workspace' })
+  expect(asked).toEqual(['npm test\n> rm a.js'])
 })

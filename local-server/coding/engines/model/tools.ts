@@ -64,10 +64,10 @@ export const TOOLS: readonly CodingTool[] = [
   {
     name: 'run',
     description:
-      'Runs a shell command in the project, such as its tests. It has two minutes and no keyboard.',
-    parameters: schema({ command: TEXT }, ['command']),
+      'Runs a shell command in the project, such as its tests. It has no keyboard, and two minutes if you give it no more.',
+    parameters: schema({ command: TEXT, minutes: { type: 'integer' } }, ['command']),
     isLook: false,
-    use: (bench, args) => bench.run(asText(args.command)),
+    use: (bench, args) => bench.run(asText(args.command), Number(args.minutes) || 0),
   },
   {
     name: 'ask',
