@@ -1,6 +1,6 @@
 import { expect, it, vi } from 'vitest'
 import { openCollection } from '../../../node/collection'
-import { gitIn, testFolder, testRepository } from '../../coding/testing'
+import { gitIn, testFolder, testRepository } from '../../testing/coding'
 import type { Session, TaskFolder } from '../records'
 import { openIdentities } from './identity'
 
