@@ -118,7 +118,9 @@ function whatLiesAt(document, world, { x, y }) {
   const top = topAt(document, x, y)
   const control = nearestControl(document, world, top)
   if (control) return control
-  return top && { id: null, role: 'text', name: clean(readableText(world, top), LONGEST_WORDS) }
+  const name = top ? clean(readableText(world, top), LONGEST_WORDS + 1) : ''
+  // More tells no place in the page.
+  return name === '' || name.length > LONGEST_WORDS ? null : { id: null, role: 'text', name }
 }
 
 /** @param {Document} document @param {PageWorld} world @param {Element | null} top @returns {ControlAtPoint | null} */
