@@ -1,7 +1,7 @@
 import type { Picture } from './picture'
 import { numberingXml } from './numbering'
 import { contentTypes, escape, HEAD, OFFICE, relations } from './parts'
-import { drawing, paragraph, WORD } from './paragraph'
+import { drawing, linkId, paragraph, WORD } from './paragraph'
 import type { Words } from './paragraph'
 import { styles } from './styles'
 import { zip } from './zip'
@@ -10,7 +10,14 @@ export type Block =
   | { readonly kind: 'title' | 'text' | 'quote' | 'code'; readonly text: Words }
   | { readonly kind: 'heading'; readonly text: Words; readonly level?: number }
   /** Of a list: a point, a numbered step, or something to tick off. */
-  | { readonly kind: 'point' | 'step'; readonly text: Words; readonly level?: number }
+  | { readonly kind: 'point'; readonly text: Words; readonly level?: number }
+  | {
+      readonly kind: 'step'
+      readonly text: Words
+      readonly level?: number
+      /** The number of a list's first step. Others count on. */
+      readonly start?: number
+    }
   | {
       readonly kind: 'task'
       readonly text: Words
@@ -29,13 +36,15 @@ export function textDocument(blocks: readonly Block[]) {
   const names = pictures.map(
     ({ type }, at) => `media/image${at + 1}.${type === 'image/png' ? 'png' : 'jpeg'}`,
   )
-  let lists = 0
+  /** The number with which each list begins. */
+  const lists: number[] = []
   let drawn = 0
   const body = blocks.map((block, at) => {
-    // Each list counts from one.
-    if (isInList(block) && !isInList(blocks[at - 1])) lists += 1
+    if (isInList(block) && !isInList(blocks[at - 1])) {
+      lists.push(block.kind === 'step' ? (block.start ?? 1) : 1)
+    }
     if (block.kind === 'picture') drawn += 1
-    return blockXml(block, lists, drawn)
+    return blockXml(block, lists.length, drawn)
   })
   return zip({
     '[Content_Types].xml': contentTypes({
@@ -44,16 +53,33 @@ export function textDocument(blocks: readonly Block[]) {
       'word/numbering.xml': 'wordprocessingml.numbering',
     }),
     '_rels/.rels': relations([['officeDocument', 'word/document.xml']]),
-    'word/_rels/document.xml.rels': relations([
-      ...names.map((name) => ['image', name] as const),
-      ['styles', 'styles.xml'],
-      ['numbering', 'numbering.xml'],
-    ]),
+    'word/_rels/document.xml.rels': relations(
+      [
+        ...names.map((name) => ['image', name] as const),
+        ['styles', 'styles.xml'],
+        ['numbering', 'numbering.xml'],
+      ],
+      linksIn(blocks),
+    ),
     'word/styles.xml': styles,
     'word/numbering.xml': numberingXml(lists),
     ...Object.fromEntries(names.map((name, at) => [`word/${name}`, pictures[at]?.bytes ?? ''])),
     'word/document.xml': `${HEAD}<w:document ${WORD} xmlns:r="${OFFICE}/relationships"><w:body>${body.join('')}<w:sectPr><w:pgSz w:w="11906" w:h="16838"/><w:pgMar w:top="1304" w:right="1304" w:bottom="1304" w:left="1304" w:header="708" w:footer="708" w:gutter="0"/></w:sectPr></w:body></w:document>`,
   })
+}
+
+/** Where the words of a document lead to, by the ids that stand beside them. */
+function linksIn(blocks: readonly Block[]): ReadonlyMap<string, string> {
+  const words = blocks.flatMap((block) => {
+    if (block.kind === 'picture') return []
+    return block.kind === 'table' ? block.rows.flat() : [block.text]
+  })
+  const runs = words.flatMap((text) => (typeof text === 'string' ? [] : text))
+  return new Map(
+    runs
+      .flatMap(({ marks }) => marks)
+      .flatMap((mark) => (typeof mark === 'object' ? [[linkId(mark.href), mark.href]] : [])),
+  )
 }
 
 const DEEPEST = 3

@@ -1,118 +1,192 @@
 import { columnOf } from './columns'
+import { FUNCTIONS } from './formula-functions'
+import { combined, one, FormulaFault, numberOf, textOf, NotKnown } from './formula-values'
+import type { Area, Lazy, Result } from './formula-values'
+import { sheetNamed, tokensOf } from './formula-tokens'
 
-/** Answers the value of the cell at a column and a row, both counted from 0. */
-type CellValue = (column: number, row: number) => number | null
-
-type Value = number | readonly number[]
-
-const FUNCTIONS: Readonly<Record<string, (values: readonly number[]) => number>> = {
-  SUM: (values) => values.reduce((sum, value) => sum + value, 0),
-  AVERAGE: (values) => values.reduce((sum, value) => sum + value, 0) / values.length,
-  MIN: (values) => Math.min(...values),
-  MAX: (values) => Math.max(...values),
-  COUNT: (values) => values.length,
-  ABS: ([value = 0]) => Math.abs(value),
-  ROUND: ([value = 0, digits = 0]) => Math.round(value * 10 ** digits) / 10 ** digits,
+/** The cells that a formula can look at. Columns and rows are counted from 0. */
+export interface Cells {
+  /** @param sheet the formula's own where it names none */
+  readonly at: (sheet: string | null, column: number, row: number) => Result
+  readonly height: (sheet: string | null) => number
 }
 
-const TOKEN = /\s*(\d+(?:\.\d+)?|\$?[A-Z]{1,3}\$?\d+|[A-Z]+(?=\()|[-+*/^():,;%])/gy
+export type Outcome =
+  | ({ readonly kind: 'value' } & Result)
+  /** As spreadsheet programs name it, such as #DIV/0! */
+  | { readonly kind: 'fault'; readonly code: string }
+  /** It holds more than is known here. A spreadsheet program knows it. */
+  | { readonly kind: 'unknown' }
 
 const MOST_CELLS = 200_000
 
-/**
- * Works out what a formula comes to, so that a program which only shows a sheet has a figure to show.
- *
- * @returns null for a formula that holds more than sums need; a spreadsheet program knows it
- */
-export function valueOf(formula: string, cell: CellValue): number | null {
-  const tokens = [...formula.toUpperCase().matchAll(TOKEN)]
-  const read = tokens.reduce((length, [token]) => length + token.length, 0)
-  if (read !== formula.trimEnd().length) return null
-  const reader = readFormula(
-    tokens.map(([, token = '']) => token),
-    cell,
-  )
+/** Works out what a formula comes to, so that a program which only shows a sheet has something to show. */
+export function outcomeOf(formula: string, cells: Cells): Outcome {
   try {
-    const value = reader.sum()
-    return reader.isAtEnd() && typeof value === 'number' && Number.isFinite(value) ? value : null
-  } catch {
-    // Nested, or built on one another, more deeply than can be followed.
-    return null
+    const tokens = tokensOf(formula)
+    if (!tokens) return { kind: 'unknown' }
+    const { value, format } = one(readFormula(tokens, cells)())
+    return { kind: 'value', value: typeof value === 'number' ? rounded(value) : value, format }
+  } catch (error) {
+    if (error instanceof FormulaFault) return { kind: 'fault', code: error.message }
+    // Also where it is nested, or built on others, more deeply than can be followed.
+    if (error instanceof NotKnown || error instanceof RangeError) return { kind: 'unknown' }
+    throw error
   }
 }
 
-function readFormula(tokens: readonly string[], cell: CellValue) {
+/** Programs count with 15 digits, and so do people: 0.1 + 0.2 is 0.3. */
+function rounded(value: number): number {
+  if (!Number.isFinite(value)) throw new FormulaFault('#NUM!')
+  return Number(value.toPrecision(15))
+}
+
+type Sign = (a: Result, b: Result) => Result
+
+const arithmetic =
+  (sign: '+' | '-' | '*' | '/' | '^', count: (a: number, b: number) => number): Sign =>
+  (a, b) => ({ value: count(numberOf(a), numberOf(b)), format: combined(sign, a, b) })
+
+/** Texts are alike whatever their case. */
+function order({ value: a }: Result, { value: b }: Result): number {
+  if (typeof a === 'string' || typeof b === 'string') {
+    const [first, second] = [textOf({ value: a }), textOf({ value: b })].map((text) =>
+      text.toLowerCase(),
+    )
+    if (typeof a === 'number' || typeof b === 'number') return typeof a === 'number' ? -1 : 1
+    return first === second ? 0 : (first ?? '') < (second ?? '') ? -1 : 1
+  }
+  return Number(a) - Number(b)
+}
+const comparison =
+  (holds: (order: number) => boolean): Sign =>
+  (a, b) => ({ value: holds(order(a, b)) })
+
+const divided = (a: number, b: number) => {
+  if (b === 0) throw new FormulaFault('#DIV/0!')
+  return a / b
+}
+
+/** Those of the last line hold their sides together most firmly. */
+const SIGNS: readonly ReadonlyMap<string, Sign>[] = [
+  new Map([
+    ['=', comparison((sign) => sign === 0)],
+    ['<>', comparison((sign) => sign !== 0)],
+    ['<', comparison((sign) => sign < 0)],
+    ['>', comparison((sign) => sign > 0)],
+    ['<=', comparison((sign) => sign <= 0)],
+    ['>=', comparison((sign) => sign >= 0)],
+  ]),
+  new Map([['&', (a, b) => ({ value: textOf(a) + textOf(b) })]]),
+  new Map([
+    ['+', arithmetic('+', (a, b) => a + b)],
+    ['-', arithmetic('-', (a, b) => a - b)],
+  ]),
+  new Map([
+    ['*', arithmetic('*', (a, b) => a * b)],
+    ['/', arithmetic('/', divided)],
+  ]),
+  new Map([['^', arithmetic('^', (a, b) => a ** b)]]),
+]
+
+/** Nothing is worked out yet: of "if" only one side counts. */
+function readFormula(tokens: readonly string[], cells: Cells): Lazy {
   let at = 0
-  const takeIf = (...wanted: readonly string[]) =>
-    wanted.includes(tokens[at] ?? '') ? tokens[at++] : undefined
-  /** What is no single number, such as a range outside a function, spoils all that it is part of. */
-  const number = (value: Value) => (typeof value === 'number' ? value : Number.NaN)
+  const takeIf = (wanted: string) => tokens[at] === wanted && Boolean((at += 1))
+  const expect = (wanted: string) => {
+    if (!takeIf(wanted)) throw new NotKnown()
+  }
 
-  function chain(
-    next: () => Value,
-    steps: Readonly<Record<string, (a: number, b: number) => number>>,
-  ) {
-    return () => {
-      let value = next()
-      for (let sign = takeIf(...Object.keys(steps)); sign; sign = takeIf(...Object.keys(steps))) {
-        value = steps[sign]?.(number(value), number(next())) ?? Number.NaN
-      }
-      return value
+  function chain(level = 0): Lazy {
+    const signs = SIGNS[level]
+    if (!signs) return signed()
+    let value = chain(level + 1)
+    for (let sign = signs.get(tokens[at] ?? ''); sign; sign = signs.get(tokens[at] ?? '')) {
+      at += 1
+      const [apply, left, right] = [sign, value, chain(level + 1)]
+      value = () => apply(one(left()), one(right()))
     }
+    return value
   }
-  const power = chain(signed, { '^': (a, b) => a ** b })
-  const product = chain(power, { '*': (a, b) => a * b, '/': (a, b) => a / b })
-  const sum: () => Value = chain(product, { '+': (a, b) => a + b, '-': (a, b) => a - b })
 
-  function signed(): Value {
-    if (takeIf('-')) return -number(signed())
+  function signed(): Lazy {
+    if (takeIf('-')) {
+      const value = signed()
+      return () => {
+        const result = one(value())
+        return { ...result, value: -numberOf(result) }
+      }
+    }
     if (takeIf('+')) return signed()
-    const value = single()
-    return takeIf('%') ? number(value) / 100 : value
+    let value = single()
+    while (takeIf('%')) {
+      const whole = value
+      value = () => ({ value: numberOf(one(whole())) / 100 })
+    }
+    return value
   }
 
-  function single(): Value {
+  function single(): Lazy {
     const token = tokens[at] ?? ''
     at += 1
-    if (/^\d/.test(token)) return Number(token)
     if (token === '(') {
-      const inner = sum()
-      return takeIf(')') ? inner : Number.NaN
+      const inner = chain()
+      expect(')')
+      return inner
     }
-    const apply = FUNCTIONS[token]
-    if (apply && takeIf('(')) return apply(list())
-    const from = placeOf(token)
-    if (!from) return Number.NaN
-    const to = takeIf(':') ? placeOf(tokens[at++] ?? '') : null
-    return to ? range(from, to) : (cell(...from) ?? 0)
+    if (token.startsWith('"')) return () => ({ value: token.slice(1, -1).replaceAll('""', '"') })
+    if (/^[\d.]/.test(token)) return () => ({ value: Number(token) })
+    const name = token.toUpperCase()
+    if (takeIf('(')) return call(name)
+    if (name === 'TRUE' || name === 'FALSE') return () => ({ value: name === 'TRUE' })
+    const sheet = sheetNamed(token)
+    return place(sheet, sheet === null ? name : (tokens[at++] ?? '').toUpperCase())
   }
 
-  function list(): readonly number[] {
-    const values: number[] = []
-    do values.push(...[sum()].flat())
-    while (takeIf(',', ';'))
-    return takeIf(')') ? values : [Number.NaN]
-  }
-
-  function range([left, top]: Place, [right, bottom]: Place) {
-    const values: number[] = []
-    if ((right - left + 1) * (bottom - top + 1) > MOST_CELLS) return [Number.NaN]
-    for (let row = top; row <= bottom; row += 1) {
-      for (let column = left; column <= right; column += 1) {
-        const value = cell(column, row)
-        if (value !== null) values.push(value)
-      }
+  function call(name: string): Lazy {
+    const apply = FUNCTIONS.get(name)
+    if (!apply) throw new NotKnown()
+    const given: Lazy[] = []
+    while (!takeIf(')')) {
+      const isLeftOut = /^[,;)]$/.test(tokens[at] ?? '')
+      given.push(isLeftOut ? () => ({ value: null }) : chain())
+      if (tokens[at] !== ')' && !takeIf(',')) expect(';')
     }
-    return values
+    return () => apply(given)
   }
 
-  return { sum, isAtEnd: () => at === tokens.length }
+  function place(sheet: string | null, name: string): Lazy {
+    const [first = '', last] = name.split(':')
+    if (last !== undefined) {
+      const [left, right] = [first, last].map((letters) => columnOf(letters.replace('$', '')))
+      return () => area(sheet, [left ?? 0, 0], [right ?? 0, cells.height(sheet) - 1])
+    }
+    const from = placeOf(name)
+    if (!takeIf(':')) return () => cells.at(sheet, ...from)
+    const to = placeOf((tokens[at++] ?? '').toUpperCase())
+    return () => area(sheet, from, to)
+  }
+
+  function area(sheet: string | null, from: Place, to: Place): Area {
+    const [left, right] = [from[0], to[0]].toSorted((a, b) => a - b)
+    const [top, bottom] = [from[1], Math.min(to[1], cells.height(sheet) - 1)]
+    const [width, height] = [(right ?? 0) - (left ?? 0) + 1, Math.max(0, bottom - top + 1)]
+    if (width * height > MOST_CELLS) throw new NotKnown()
+    const results = Array.from({ length: width * height }, (_, index) =>
+      cells.at(sheet, (left ?? 0) + (index % width), top + Math.floor(index / width)),
+    )
+    return { width, results }
+  }
+
+  const value: Lazy = chain()
+  if (at !== tokens.length) throw new NotKnown()
+  return value
 }
 
 type Place = readonly [column: number, row: number]
 
-function placeOf(token: string): Place | null {
-  const [, letters = '', row] = /^\$?([A-Z]{1,3})\$?(\d+)$/.exec(token) ?? []
-  if (letters === '') return null
+function placeOf(name: string): Place {
+  const [, letters = '', row] = /^\$?([A-Z]{1,3})\$?(\d+)$/.exec(name) ?? []
+  if (letters === '') throw new NotKnown()
   return [columnOf(letters), Number(row) - 1]
 }

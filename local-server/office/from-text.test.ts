@@ -21,10 +21,10 @@ test('a spreadsheet has numbers, formulas and what they come to', () => {
   expect(sheets).toBe(
     `[Sheet Sheet 1]
 Month,Sales,"Rent, light"
-January,1200.5,350
+January,1200.5,=300+50 → 350
 February,900,350
-Total,2100.5,700
-Left,1400.5,33.3
+Total,"=SUM(B2,B3) → 2100.5",=SUM(C2:C3) → 700
+Left,=B4-C4 → 1400.5,"=ROUND(C4/B4*100,1) → 33.3"
 [Sheet Other one]
 A,B
 01,2`,
@@ -35,10 +35,10 @@ test('amounts are numbers, however the file writes them', () => {
   const german =
     'Posten;Netto;Steuer;Art.\nBrot;1.200,50 €;7 %;0123\nMehl;950;19 %;1.000\nSumme;=SUM(B2:B3);;'
   expect(written('kosten.xlsx', german)).toBe(
-    '[Sheet Sheet 1]\nPosten,Netto,Steuer,Art.\nBrot,1200.5,0.07,0123\nMehl,950,0.19,1000\nSumme,2150.5,,',
+    '[Sheet Sheet 1]\nPosten,Netto,Steuer,Art.\nBrot,1200.50 €,7%,0123\nMehl,950,19%,1000\nSumme,=SUM(B2:B3) → 2150.50 €,,',
   )
   expect(written('costs.xlsx', 'Item,Net\nBread,"$1,200.50"\nFlour,1.25')).toContain(
-    'Bread,1200.5\nFlour,1.25',
+    'Bread,$1200.50\nFlour,1.25',
   )
 })
 
@@ -46,7 +46,7 @@ test('a document has its headings, points and tables, and slides their points', 
   const text =
     '# Offer\nDear *all*,\nhello **there**.\n\n- one\n- two\n\n| A | B |\n|---|---|\n| 1 | 2 |\n\n## End\nBye'
   expect(written('offer.docx', text)).toBe(
-    '# Offer\n\nDear *all*, hello **there**.\n\n- one\n- two\n\n| A | B |\n| --- | --- |\n| 1 | 2 |\n\n## End\n\nBye',
+    '# Offer\n\nDear *all*,\\\nhello **there**.\n\n- one\n- two\n\n| A | B |\n| --- | --- |\n| 1 | 2 |\n\n## End\n\nBye',
   )
   expect(written('talk.pptx', '# One\n\n# Two\n- a\n- b')).toBe(
     '[Slide 1]\nOne\n\n[Slide 2]\nTwo\na\nb',
@@ -58,4 +58,37 @@ test.each([
   ['budget.xlsx', 'UEsDBBQABgAIAAAAIQ', /comma-separated/],
 ])('%s is refused in words that say what to do', (name, text, words) => {
   expect(written(name, text)).toMatch(words)
+})
+
+/** The result of one formula in a sheet of a shop. */
+function resultOf(formula: string): string {
+  const cells = `Item,Count,Price,Due\nRye,20,"1,35 €",2027-03-01\nOats,4,"0,80 €",2027-03-05\n"Rye, dark",0,"2 €",2027-04-01`
+  const text = written('shop.xlsx', `${cells}\n"${formula.replaceAll('"', '""')}"`) ?? ''
+  const last = text.split('\n').at(-1) ?? ''
+  return last.replaceAll(/^"|"$/g, '').split(' → ')[1] ?? ''
+}
+
+test.each([
+  ['=SUM(C2:C4)', '4.15 €'],
+  ['=SUMPRODUCT(B2:B4;C2:C4)', '30.20 €'],
+  ['=B2*C2/C3', '33.75'],
+  ['=C4/3', '0.67 €'],
+  ['=D3-D2', '4'],
+  ['=MAX(D:D)+30', '2027-05-01'],
+  ['=0.1+0.2', '0.3'],
+  ['=COUNTIF(A2:A4,"Rye*")', '2'],
+  ['=SUMIFS(B:B,A1:A4,"<>Oats",B:B,">0")', '20'],
+  ['=AVERAGEIF(B2:B4,">1",C2:C4)', '1.08 €'],
+  ['=IF(AND(B2>10,NOT(B3>10)),A2&"!","no")', 'Rye!'],
+  ['=IFERROR(B2/B4,"none")', 'none'],
+  ['=B2/B4', '#DIV/0!'],
+  ['=VLOOKUP("Oats",A2:C4,3,FALSE)', '0.80 €'],
+  ['=INDEX(A2:A4,MATCH(4,B2:B4,0))', 'Oats'],
+  ['=ROUND(1.005,2)', '1.01'],
+  ['=-2^2+10%', '4.1'],
+  ['=Other!B2', '#REF!'],
+  ['=NPV(0.1,B2:B4)', ''],
+  ['=A5', ''],
+])('%s comes to %s', (formula, result) => {
+  expect(resultOf(formula)).toBe(result)
 })

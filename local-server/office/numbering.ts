@@ -19,14 +19,19 @@ const levels = (all: readonly Level[]) =>
     )
     .join('')
 
-/** Points are number 1. The numbered lists follow, and each begins anew. */
-export function numberingXml(lists: number): string {
-  const restart = STEPS.map(
-    (_, at) => `<w:lvlOverride w:ilvl="${at}"><w:startOverride w:val="1"/></w:lvlOverride>`,
-  ).join('')
-  const numbered = Array.from(
-    { length: lists },
-    (_, at) => `<w:num w:numId="${at + 2}"><w:abstractNumId w:val="1"/>${restart}</w:num>`,
+/**
+ * Points are number 1. The numbered lists follow, and each begins anew.
+ * @param starts the first number of each
+ */
+export function numberingXml(starts: readonly number[]): string {
+  const restarts = (start: number) =>
+    STEPS.map(
+      (_, at) =>
+        `<w:lvlOverride w:ilvl="${at}"><w:startOverride w:val="${at === 0 ? start : 1}"/></w:lvlOverride>`,
+    ).join('')
+  const numbered = starts.map(
+    (start, at) =>
+      `<w:num w:numId="${at + 2}"><w:abstractNumId w:val="1"/>${restarts(start)}</w:num>`,
   )
   return `${HEAD}<w:numbering ${WORD}><w:abstractNum w:abstractNumId="0"><w:multiLevelType w:val="hybridMultilevel"/>${levels(POINTS)}</w:abstractNum><w:abstractNum w:abstractNumId="1"><w:multiLevelType w:val="hybridMultilevel"/>${levels(STEPS)}</w:abstractNum><w:num w:numId="1"><w:abstractNumId w:val="0"/></w:num>${numbered.join('')}</w:numbering>`
 }

@@ -15,11 +15,22 @@ export const contentTypes = (parts: Readonly<Record<string, string>>) =>
     .map(([path, type]) => `<Override PartName="/${path}" ContentType="${FORMATS}.${type}+xml"/>`)
     .join('')}</Types>`
 
-/** Links of a part to others, numbered rId1, rId2, ... in their order. */
-export const relations = (links: readonly (readonly [type: string, target: string])[]) =>
+/**
+ * Links of a part to others, numbered rId1, rId2, ... in their order.
+ * @param outside addresses that its words lead to, by their ids
+ */
+export const relations = (
+  links: readonly (readonly [type: string, target: string])[],
+  outside: ReadonlyMap<string, string> = new Map(),
+) =>
   `${HEAD}<Relationships xmlns="${PACKAGE}/relationships">${links
     .map(
       ([type, target], index) =>
         `<Relationship Id="rId${index + 1}" Type="${OFFICE}/relationships/${type}" Target="${target}"/>`,
+    )
+    .join('')}${[...outside]
+    .map(
+      ([id, address]) =>
+        `<Relationship Id="${id}" Type="${OFFICE}/relationships/hyperlink" Target="${escape(address)}" TargetMode="External"/>`,
     )
     .join('')}</Relationships>`

@@ -1,5 +1,5 @@
-import { COLOURS } from './slide'
-import type { Slide, Words } from './slide'
+import { COLOURS, rowHeight } from './slide'
+import type { Place, Slide, Table, Words } from './slide'
 
 const { flour, harbour, crust, mist } = COLOURS
 
@@ -34,10 +34,18 @@ const title = (text: string, words: Pick<Words, 'place' | 'size' | 'colour'>): W
 /** What stands under the title of an opening is a line, and no list. */
 const MOST_OPENING_LINES = 2
 
-/** A title with points under it. The first slide opens the talk, and so does one without any. */
-export function slideOfPoints(text: string, lines: readonly string[], at: number): Slide {
-  const opens = lines.length === 0 || (at === 0 && lines.length <= MOST_OPENING_LINES)
-  return opens ? opening(text, lines) : list(text, lines)
+interface Content {
+  readonly title: string
+  readonly points: readonly string[]
+  /** Of a table under them. */
+  readonly rows: readonly (readonly string[])[]
+}
+
+/** A title with what stands under it. The first slide opens the talk, and so does one without any. */
+export function slideOfPoints({ title: text, points, rows }: Content, at: number): Slide {
+  if (rows.length > 0) return withTable(text, points, rows)
+  const opens = points.length === 0 || (at === 0 && points.length <= MOST_OPENING_LINES)
+  return opens ? opening(text, points) : list(text, points)
 }
 
 const opening = (text: string, lines: readonly string[]): Slide => ({
@@ -88,4 +96,50 @@ function list(text: string, lines: readonly string[]): Slide {
     points(lines.slice(half), LEFT + WIDE - COLUMN, COLUMN),
   ]
   return { ground: flour, shapes: [heading, ...columns] }
+}
+
+const LARGEST_IN_TABLE = 28
+const LEAST_IN_TABLE = 10
+const SPACE_UNDER_POINTS = 28
+
+function withTable(
+  text: string,
+  lines: readonly string[],
+  rows: readonly (readonly string[])[],
+): Slide {
+  const heading = title(text, { place: [LEFT, 64, WIDE, 130], size: 56, colour: harbour })
+  const top = 64 + heightOf(heading) + 44
+  const above = fitted({
+    name: 'Points',
+    kind: 'words',
+    lines,
+    place: [LEFT, top, WIDE, (BOTTOM - top) / 3],
+    font: 'sans',
+    size: 26,
+    colour: harbour,
+    gap: 10,
+  })
+  const under = lines.length > 0 ? top + heightOf(above) + SPACE_UNDER_POINTS : top
+  const table = tableIn([LEFT, under, WIDE, BOTTOM - under], rows)
+  return { ground: flour, shapes: [heading, ...(lines.length > 0 ? [above] : []), table] }
+}
+
+/** Columns are as wide as their longest words need, and the words as large as all rows allow. */
+function tableIn(place: Place, rows: readonly (readonly string[])[]): Table {
+  const [x, y, width, height] = place
+  const count = Math.max(...rows.map((row) => row.length))
+  const needs = Array.from({ length: count }, (_, column) =>
+    Math.min(30, Math.max(3, ...rows.map((row) => widthOf(row[column] ?? '') + 1.5))),
+  )
+  const need = needs.reduce((sum, one) => sum + one, 0)
+  const columns = needs.map((one) => (one / need) * width)
+  const linesAt = (size: number, row: readonly string[]) =>
+    Math.max(
+      ...columns.map((wide, at) => Math.ceil((widthOf(row[at] ?? '') * size) / (wide - size))),
+    )
+  const heightAt = (size: number) =>
+    rows.reduce((sum, row) => sum + rowHeight(size, Math.max(1, linesAt(size, row))), 0)
+  let size = LARGEST_IN_TABLE
+  while (heightAt(size) > height && size > LEAST_IN_TABLE) size *= SMALLER
+  return { name: 'Table', kind: 'table', place: [x, y, width, heightAt(size)], rows, columns, size }
 }

@@ -11,10 +11,12 @@ export interface Amount {
 }
 
 /** A number with a formula shows the number until the program works the formula out again. */
-interface Formula {
+export interface Formula {
   readonly formula: string
-  readonly value: number | null
-  readonly format?: string
+  readonly value: number | string | boolean | null
+  /** In place of a value, as programs name it: #DIV/0! */
+  readonly fault?: string
+  readonly format?: string | undefined
 }
 
 export type Cell = string | number | Amount | Formula
@@ -84,7 +86,10 @@ function sheetXml({ widths, rows, hasNoGrid = false }: Sheet, styleOf: StyleOf) 
 
 type StyleOf = (look: CellLook) => number
 
-const isFigure = (cell: Cell = '') => typeof cell !== 'string'
+const isFigure = (cell: Cell = '') =>
+  typeof cell !== 'string' && !(typeof cell === 'object' && typeof cellValue(cell) === 'string')
+
+const cellValue = (cell: Amount | Formula) => ('amount' in cell ? cell.amount : cell.value)
 
 function rowXml({ look, cells }: Row, index: number, next: Row | undefined, styleOf: StyleOf) {
   const height = 'height' in LOOKS[look] ? ` ht="${LOOKS[look].height}" customHeight="1"` : ''
@@ -108,6 +113,15 @@ function cellXml(at: string, cell: Cell, style: number) {
   }
   if (typeof cell === 'number') return `<c r="${at}" s="${style}"><v>${cell}</v></c>`
   if ('amount' in cell) return `<c r="${at}" s="${style}"><v>${cell.amount}</v></c>`
-  const value = cell.value === null ? '' : `<v>${cell.value}</v>`
-  return `<c r="${at}" s="${style}"><f>${escape(cell.formula)}</f>${value}</c>`
+  const { formula, value, fault } = cell
+  const [type, shown] = fault ? [' t="e"', fault] : resultXml(value)
+  const result = shown === '' ? '' : `<v>${shown}</v>`
+  return `<c r="${at}"${type} s="${style}"><f>${escape(formula)}</f>${result}</c>`
+}
+
+/** The type that a cell names, and what it holds. */
+function resultXml(value: Formula['value']): readonly [type: string, value: string] {
+  if (typeof value === 'string') return [' t="str"', escape(value)]
+  if (typeof value === 'boolean') return [' t="b"', value ? '1' : '0']
+  return ['', value === null ? '' : String(value)]
 }

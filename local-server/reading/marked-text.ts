@@ -82,6 +82,7 @@ class MarkedText {
     ['p', () => void this.paragraphs.push({ runs: [], style: '', list: '', level: 0 })],
     ['pStyle', ({ attribute }) => this.describe({ style: attribute('w:val') })],
     ['numId', ({ attribute }) => this.describe({ list: attribute('w:val') })],
+    ['pPr', ({ attribute }) => this.describe({ level: Number(attribute('lvl')) || 0 })],
     ['ilvl', ({ attribute }) => this.describe({ level: Number(attribute('w:val')) || 0 })],
     ['r', () => void (this.run = { marks: [], kind: 'text' })],
     ...[...MARKS].map(([name, mark]): [string, Step] => [name, (tag) => this.mark(tag, mark)]),
@@ -165,7 +166,7 @@ function tableText(rows: readonly (readonly string[])[]): string {
   const width = Math.max(0, ...rows.map((row) => row.length))
   const lines = rows.map((row) => {
     const cells = Array.from({ length: width }, (_, at) =>
-      (row[at] ?? '').replaceAll(/(?<!\\)\|/g, '\\|').replaceAll(/\s*\n\s*/g, '<br>'),
+      (row[at] ?? '').replaceAll(/(?<!\\)\|/g, '\\|').replaceAll(/\\?\n\s*/g, '<br>'),
     )
     return `| ${cells.join(' | ')} |`
   })

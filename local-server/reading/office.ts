@@ -37,14 +37,12 @@ export function readPackage(bytes: Buffer): string | null {
 const slideText = (xml: string) =>
   readMarkedText(xml, {
     linkOf: () => '',
-    written: ({ runs }) => ({
-      text: runs
-        .map(({ text }) => text)
-        .join('')
-        .trimEnd(),
-    }),
+    written({ runs, level }) {
+      const text = runs.map((run) => run.text).join('')
+      return { text: level > 0 ? `${'  '.repeat(level)}- ${text}` : text }
+    },
   })
-    .map(({ text }) => text)
+    .map(({ text }) => text.trimEnd())
     .join('\n')
 
 const openText = (xml: string) =>

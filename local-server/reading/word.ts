@@ -71,7 +71,8 @@ function written(paragraph: Paragraph, style: Style | undefined, markOf: MarkOf)
   const [box, sign] = BOX.exec(text) ?? []
   const { list, level } = paragraph.list === '' && style ? style : paragraph
   const mark = box === undefined ? markOf(list, level) : `- [${sign === '☐' ? ' ' : 'x'}]`
-  const lines = text.slice(box?.length ?? 0).replaceAll('\n', HARD_BREAK)
+  const indent = mark === '' ? '' : INDENT.repeat(level + 1)
+  const lines = text.slice(box?.length ?? 0).replaceAll('\n', HARD_BREAK + indent)
   return mark === ''
     ? { text: lines }
     : { text: `${INDENT.repeat(level)}${mark} ${lines}`, isItem: true }

@@ -53,7 +53,8 @@ export const createFile: Toolkit = (place) => {
         })
         place.wholeFiles.noteOwn(artifact)
         const faults = await faultsOf(place, artifact)
-        return succeeded(`Saved ${file}. The person sees it as a card.${faults}`, `Saved ${file}`)
+        const told = [`Saved ${file}. The person sees it as a card.${faults}`, written.note ?? '']
+        return succeeded(told.join(' ').trimEnd(), `Saved ${file}`)
       },
     },
   ]

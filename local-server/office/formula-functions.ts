@@ -1,0 +1,291 @@
+import {
+  FormulaFault,
+  isDateFormat,
+  NotKnown,
+  numberOf,
+  one,
+  resultsOf,
+  sharedFormat,
+  textOf,
+} from './formula-values'
+import type { Area, Lazy, Result, Value } from './formula-values'
+
+/** Gets what is given to it unread, since some of it may not count. */
+type Apply = (given: readonly Lazy[]) => Value
+
+const numeric = (results: readonly Result[]) =>
+  results.filter(({ value }) => typeof value === 'number')
+
+const all = (given: readonly Lazy[]) => given.flatMap((lazy) => resultsOf(lazy()))
+
+/** Counts with the numbers among its cells, and keeps their unit. */
+const ofNumbers =
+  (count: (numbers: readonly number[]) => number, keepsDays = false): Apply =>
+  (given) => {
+    const results = numeric(all(given))
+    const format = sharedFormat(results)
+    const isLost = format !== undefined && isDateFormat(format) && !keepsDays
+    return { value: count(results.map(numberOf)), format: isLost ? undefined : format }
+  }
+
+const sum = (numbers: readonly number[]) => numbers.reduce((total, number) => total + number, 0)
+
+function average(numbers: readonly number[]): number {
+  if (numbers.length === 0) throw new FormulaFault('#DIV/0!')
+  return sum(numbers) / numbers.length
+}
+
+const least = (numbers: readonly number[]) =>
+  numbers.reduce((found, number) => Math.min(found, number), numbers[0] ?? 0)
+const most = (numbers: readonly number[]) =>
+  numbers.reduce((found, number) => Math.max(found, number), numbers[0] ?? 0)
+
+function median(numbers: readonly number[]): number {
+  const sorted = numbers.toSorted((a, b) => a - b)
+  const half = sorted.length / 2
+  return average(sorted.slice(Math.ceil(half) - 1, Math.floor(half) + 1))
+}
+
+/** Of one number, with others that say how. The first keeps its unit. */
+const ofOne =
+  (count: (number: number, ...others: readonly number[]) => number): Apply =>
+  (given) => {
+    const results = given.map((lazy) => one(lazy()))
+    const [number = 0, ...others] = results.map(numberOf)
+    return { value: count(number, ...others), format: results[0]?.format }
+  }
+
+/** To a number of digits, away from nothing: people round 2.5 to 3 and -2.5 to -3. */
+const roundedBy =
+  (round: (size: number) => number) =>
+  (number: number, digits = 0) => {
+    // Written out, since 1.005 times 100 is less than 100.5.
+    const size = Number(`${Number(Math.abs(number).toPrecision(15))}e${digits}`)
+    return Math.sign(number) * Number(`${round(Number.isNaN(size) ? 0 : size)}e${-digits}`)
+  }
+
+const ofText =
+  (change: (text: string, count: number, more: number) => string | number): Apply =>
+  (given) => {
+    const [text = { value: '' }, count = { value: 1 }, more = { value: 0 }] = given.map((lazy) =>
+      one(lazy()),
+    )
+    return { value: change(textOf(text), numberOf(count), numberOf(more)) }
+  }
+
+const DAY_MS = 86_400_000
+const FIRST_DAY = Date.UTC(1899, 11, 30)
+
+const ofDay =
+  (part: (day: Date) => number): Apply =>
+  (given) => ({ value: part(new Date(FIRST_DAY + sum(all(given).map(numberOf)) * DAY_MS)) })
+
+const isTrue = (lazy: Lazy | undefined) => {
+  const result = one(lazy?.() ?? { value: false })
+  return typeof result.value === 'string' ? Boolean(numberOf(result)) : Boolean(result.value)
+}
+
+const MOST_STARS = 4
+const ESCAPED = /[.*+?^${}()|[\]\\]/g
+
+/** Reads conditions such as ">100", "<>open" and "Rent*". */
+function conditionOf(wanted: Result): (result: Result) => boolean {
+  const [, sign = '=', text = ''] = /^(<=|>=|<>|[<>=])?([^]*)$/.exec(textOf(wanted)) ?? []
+  const number = text.trim() === '' ? Number.NaN : Number(text)
+  // Each star can end anywhere: with many of them a text is tried for ever.
+  if (text.split('*').length > MOST_STARS) throw new NotKnown()
+  const words = text
+    .split(/([*?])/)
+    .map((part) => (part === '*' ? '.*' : part === '?' ? '.' : part.replaceAll(ESCAPED, '\\$&')))
+  const pattern = new RegExp(`^${words.join('')}$`, 'isu')
+  const isSame = (result: Result) =>
+    Number.isNaN(number) ? pattern.test(textOf(result)) : result.value === number
+  if (sign === '=') return isSame
+  if (sign === '<>') return (result) => !isSame(result)
+  return ({ value }) => {
+    if (typeof value !== 'number') return false
+    if (sign.startsWith('<')) return value < number || (sign === '<=' && value === number)
+    return value > number || (sign === '>=' && value === number)
+  }
+}
+
+/** Which cells of areas of one shape are asked for, by pairs of an area and its condition. */
+function chosen(pairs: readonly Lazy[]): (place: number) => boolean {
+  const rules = pairs.flatMap((lazy, at) => {
+    if (at % 2 === 1) return []
+    const condition = pairs[at + 1]
+    if (!condition) throw new NotKnown()
+    return [{ results: resultsOf(lazy()), holds: conditionOf(one(condition())) }]
+  })
+  return (place) => rules.every(({ results, holds }) => holds(results[place] ?? { value: null }))
+}
+
+/** @param isLast whether the cells to count with follow the condition, or stand before all of them */
+const ofChosen =
+  (count: (numbers: readonly number[]) => number, isLast: boolean): Apply =>
+  (given) => {
+    const [first, second, third] = given
+    const pairs = isLast ? given.slice(0, 2) : given.slice(1)
+    const cells = isLast ? (third ?? first) : first
+    if (!cells || !second) throw new NotKnown()
+    const isChosen = chosen(pairs)
+    return ofNumbers(count)([
+      () => ({ width: 1, results: resultsOf(cells()).filter((_, place) => isChosen(place)) }),
+    ])
+  }
+
+const countChosen: Apply = (given) => {
+  const isChosen = chosen(given)
+  return { value: areaOf(given[0]).results.filter((_, place) => isChosen(place)).length }
+}
+
+function areaOf(lazy: Lazy | undefined): Area {
+  const value = lazy?.() ?? { value: null }
+  return 'results' in value ? value : { width: 1, results: [value] }
+}
+
+const FOUND_BY_ORDER = 1
+
+const isNoLarger = ({ value }: Result, { value: wanted }: Result) =>
+  typeof value === 'number' && typeof wanted === 'number'
+    ? value <= wanted
+    : typeof value === 'string' && typeof wanted === 'string' && value <= wanted
+
+/** Where a value stands in cells, from 0. Sorted cells can also be asked for the last that is no larger. */
+function placeIn(results: readonly Result[], wanted: Result, how: number): number {
+  const isWanted = conditionOf({ value: `=${textOf(wanted)}` })
+  const place =
+    how === FOUND_BY_ORDER
+      ? results.findLastIndex((result) => isNoLarger(result, wanted))
+      : results.findIndex(isWanted)
+  if (place < 0) throw new FormulaFault('#N/A')
+  return place
+}
+
+const numberAt = (given: readonly Lazy[], at: number, usual: number) => {
+  const lazy = given[at]
+  return lazy ? numberOf(one(lazy())) : usual
+}
+
+const resultAt = ({ width, results }: Area, row: number, column: number): Result => {
+  const result = column < width ? results[row * width + column] : undefined
+  if (!result) throw new FormulaFault('#REF!')
+  return result
+}
+
+const lookUp: Apply = (given) => {
+  const [wanted, table] = given
+  const area = areaOf(table)
+  const firsts = area.results.filter((_, at) => at % area.width === 0)
+  const row = placeIn(firsts, one(wanted?.() ?? { value: null }), numberAt(given, 3, 1))
+  return resultAt(area, row, numberAt(given, 2, 1) - 1)
+}
+
+const lookUpAcross: Apply = ([wanted, keys, values, instead]) => {
+  try {
+    const place = placeIn(areaOf(keys).results, one(wanted?.() ?? { value: null }), 0)
+    return areaOf(values).results[place] ?? { value: null }
+  } catch (error) {
+    if (instead && error instanceof FormulaFault) return instead()
+    throw error
+  }
+}
+
+const indexIn: Apply = (given) => {
+  const area = areaOf(given[0])
+  const [first, second] = [numberAt(given, 1, 1), numberAt(given, 2, 0)]
+  const isRow = area.results.length === area.width && second === 0
+  return isRow ? resultAt(area, 0, first - 1) : resultAt(area, first - 1, Math.max(0, second - 1))
+}
+
+const placeOf: Apply = (given) => {
+  const wanted = one(given[0]?.() ?? { value: null })
+  return { value: placeIn(areaOf(given[1]).results, wanted, numberAt(given, 2, 1)) + 1 }
+}
+
+const unlessFault: Apply = ([value, instead]) => {
+  try {
+    return one(value?.() ?? { value: null })
+  } catch (error) {
+    if (error instanceof FormulaFault) return instead?.() ?? { value: '' }
+    throw error
+  }
+}
+
+const choose: Apply = ([condition, then, otherwise]) =>
+  (isTrue(condition) ? then : otherwise)?.() ?? { value: isTrue(condition) }
+
+const firstThatHolds: Apply = (given) => {
+  const at = given.findIndex((lazy, index) => index % 2 === 0 && isTrue(lazy))
+  if (at < 0) throw new FormulaFault('#N/A')
+  return given[at + 1]?.() ?? { value: null }
+}
+
+const products: Apply = (given) => {
+  const areas = given.map((lazy) => resultsOf(lazy()))
+  const rows = (areas[0] ?? []).map((_, at) =>
+    areas.reduce((product, results) => {
+      const value = results[at]?.value
+      return product * (typeof value === 'number' ? value : 0)
+    }, 1),
+  )
+  return { value: sum(rows), format: sharedFormat(areas.flat()) }
+}
+
+const joined: Apply = (given) => ({ value: all(given).map(textOf).join('') })
+const count =
+  (holds: (result: Result) => boolean): Apply =>
+  (given) => ({
+    value: all(given).filter(holds).length,
+  })
+
+/** What models write into the sheets of households and offices. All else is left to the program. */
+export const FUNCTIONS: ReadonlyMap<string, Apply> = new Map<string, Apply>([
+  ['SUM', ofNumbers(sum)],
+  ['AVERAGE', ofNumbers(average)],
+  ['MIN', ofNumbers(least, true)],
+  ['MAX', ofNumbers(most, true)],
+  ['MEDIAN', ofNumbers(median)],
+  ['SUMPRODUCT', products],
+  ['COUNT', count(({ value }) => typeof value === 'number')],
+  ['COUNTA', count(({ value }) => value !== null)],
+  ['COUNTBLANK', count(({ value }) => value === null || value === '')],
+  ['SUMIF', ofChosen(sum, true)],
+  ['SUMIFS', ofChosen(sum, false)],
+  ['AVERAGEIF', ofChosen(average, true)],
+  ['AVERAGEIFS', ofChosen(average, false)],
+  ['MINIFS', ofChosen(least, false)],
+  ['MAXIFS', ofChosen(most, false)],
+  ['COUNTIF', countChosen],
+  ['COUNTIFS', countChosen],
+  ['ABS', ofOne(Math.abs)],
+  ['INT', ofOne(Math.floor)],
+  ['MOD', ofOne((number, by = 0) => number - by * Math.floor(number / by))],
+  ['ROUND', ofOne(roundedBy(Math.round))],
+  ['ROUNDUP', ofOne(roundedBy(Math.ceil))],
+  ['ROUNDDOWN', ofOne(roundedBy(Math.floor))],
+  ['SQRT', ofOne(Math.sqrt)],
+  ['IF', choose],
+  ['IFS', firstThatHolds],
+  ['IFERROR', unlessFault],
+  ['AND', (given) => ({ value: given.every(isTrue) })],
+  ['OR', (given) => ({ value: given.some(isTrue) })],
+  ['NOT', ([lazy]) => ({ value: !isTrue(lazy) })],
+  ['VLOOKUP', lookUp],
+  ['XLOOKUP', lookUpAcross],
+  ['INDEX', indexIn],
+  ['MATCH', placeOf],
+  ['CONCAT', joined],
+  ['CONCATENATE', joined],
+  ['LEFT', ofText((text, length) => text.slice(0, length))],
+  ['RIGHT', ofText((text, length) => text.slice(Math.max(0, text.length - length)))],
+  ['MID', ofText((text, from, length) => text.slice(from - 1, from - 1 + length))],
+  ['LEN', ofText((text) => text.length)],
+  ['TRIM', ofText((text) => text.trim().replaceAll(/ +/g, ' '))],
+  ['UPPER', ofText((text) => text.toUpperCase())],
+  ['LOWER', ofText((text) => text.toLowerCase())],
+  ['TODAY', () => ({ value: Math.floor((Date.now() - FIRST_DAY) / DAY_MS), format: 'yyyy-mm-dd' })],
+  ['YEAR', ofDay((day) => day.getUTCFullYear())],
+  ['MONTH', ofDay((day) => day.getUTCMonth() + 1)],
+  ['DAY', ofDay((day) => day.getUTCDate())],
+])

@@ -1,0 +1,71 @@
+import { columnName, columnOf } from './columns'
+
+const SHEET_NAME = String.raw`(?:'(?:[^']|'')+'|[\p{L}_][\p{L}\d_.]*)!`
+const CELL = String.raw`\$?[A-Z]{1,3}\$?\d{1,7}(?![\p{L}\d_(.])`
+const COLUMNS = String.raw`\$?[A-Z]{1,3}:\$?[A-Z]{1,3}(?![\p{L}\d_(.])`
+const NAME = String.raw`[\p{L}_][\p{L}\d_.]*`
+const NUMBER = String.raw`\d+(?:\.\d+)?(?:E[+-]?\d+)?|\.\d+`
+
+const TOKEN = new RegExp(
+  String.raw`\s*("(?:[^"]|"")*"|${SHEET_NAME}|${COLUMNS}|${CELL}|${NUMBER}|${NAME}|<=|>=|<>|[-+*/^&=<>(),;:%{}])`,
+  'giuy',
+)
+
+/** The signs and words of a formula, or null where something in it has no meaning. */
+export function tokensOf(formula: string): readonly string[] | null {
+  const found = [...formula.matchAll(TOKEN)]
+  const read = found.reduce((length, [token]) => length + token.length, 0)
+  return read === formula.trimEnd().length ? found.map(([, token = '']) => token) : null
+}
+
+/** The name in front of a cell on another sheet. */
+export const sheetNamed = (token: string): string | null => {
+  if (!token.endsWith('!')) return null
+  const name = token.slice(0, -1)
+  return name.startsWith("'") ? name.slice(1, -1).replaceAll("''", "'") : name
+}
+
+const asSheet = (name: string) =>
+  /^[\p{L}_][\p{L}\d_]*$/u.test(name) && !/^[A-Z]{1,3}\d+$/i.test(name)
+    ? `${name}!`
+    : `'${name.replaceAll("'", "''")}'!`
+
+/** Files name functions that came later in a way that older programs skip. */
+const LATER =
+  /^(?:CONCAT|IFNA|IFS|LET|MAXIFS|MINIFS|SWITCH|TEXTJOIN|XLOOKUP|XMATCH|UNIQUE|SEQUENCE|DAYS|FILTER|SORT|SORTBY)$/i
+const LATEST = /^(?:FILTER|SORT)$/i
+
+/**
+ * A formula as files hold it: with commas wherever it was written, and its sheets by the names that they
+ * got there.
+ */
+export function formulaInFile(formula: string, nameOf: (sheet: string) => string): string {
+  const tokens = tokensOf(formula)
+  if (!tokens || tokens.includes('{')) return formula
+  return tokens
+    .map((token, at) => {
+      if (token === ';') return ','
+      const sheet = sheetNamed(token)
+      if (sheet !== null) return asSheet(nameOf(sheet))
+      if (tokens[at + 1] !== '(' || !LATER.test(token)) return token
+      return `_xlfn.${LATEST.test(token) ? '_xlws.' : ''}${token.toUpperCase()}`
+    })
+    .join('')
+}
+
+/** A formula as people know it. */
+export const formulaFromFile = (formula: string) => formula.replaceAll(/\b_xlfn\.(?:_xlws\.)?/g, '')
+
+/** Cells that continue a formula name the first alone: theirs has moved along with them. */
+export function movedFormula(formula: string, columns: number, rows: number): string {
+  const moved = (token: string) =>
+    token
+      .replaceAll(/(?<![$A-Z])[A-Z]{1,3}/gi, (name) =>
+        columnName(columnOf(name.toUpperCase()) + columns),
+      )
+      .replaceAll(/(?<![$\d])\d+/g, (row) => String(Number(row) + rows))
+  const isPlace = new RegExp(`^(?:${COLUMNS}|${CELL})$`, 'iu')
+  return (tokensOf(formula) ?? [formula])
+    .map((token) => (isPlace.test(token) ? moved(token) : token))
+    .join('')
+}

@@ -1,0 +1,69 @@
+/** What a cell holds or a formula comes to, and how the number is shown. */
+export interface Result {
+  readonly value: number | string | boolean | null
+  readonly format?: string | undefined
+}
+
+/** Cells beside and below each other, row by row. */
+export interface Area {
+  readonly width: number
+  readonly results: readonly Result[]
+}
+
+export type Value = Result | Area
+export type Lazy = () => Value
+
+/** What spreadsheet programs show as a fault, by its code. */
+export class FormulaFault extends Error {}
+/** Nothing here can tell what it comes to. */
+export class NotKnown extends Error {}
+
+export const resultsOf = (value: Value): readonly Result[] =>
+  'results' in value ? value.results : [value]
+
+/** An area of more than one cell is no single value. */
+export function one(value: Value): Result {
+  if (!('results' in value)) return value
+  const [only, ...more] = value.results
+  if (!only || more.length > 0) throw new NotKnown()
+  return only
+}
+
+export function numberOf({ value }: Result): number {
+  const number = value === null ? 0 : value === '' ? Number.NaN : Number(value)
+  if (Number.isNaN(number)) throw new FormulaFault('#VALUE!')
+  return number
+}
+
+export const textOf = ({ value }: Result): string => {
+  if (value === null) return ''
+  return typeof value === 'boolean' ? String(value).toUpperCase() : String(value)
+}
+
+export const isDateFormat = (format: string) => /y/.test(format)
+const isPercent = (format: string) => format.endsWith('%')
+const unitOf = (format: string) => format.replaceAll(/[#,0.]/g, '')
+
+/** What figures of one unit have in common: the format that shows most of them. */
+export function sharedFormat(results: readonly Result[]): string | undefined {
+  const formats = results.flatMap(({ format }) => (format === undefined ? [] : [format]))
+  const [longest = ''] = formats.toSorted((a, b) => b.length - a.length)
+  const isOneUnit = formats.every((format) => unitOf(format) === unitOf(longest))
+  return isOneUnit && longest !== '' ? longest : undefined
+}
+
+/** Euros times pieces are euros, euros by euros are no longer any, and two days lie some days apart. */
+export function combined(sign: string, a: Result, b: Result): string | undefined {
+  const [left, right] = [a, b].map(({ format = '' }) => format)
+  if (!left && !right) return undefined
+  const isDay = [left, right].map((format) => isDateFormat(format ?? ''))
+  if (sign === '+' || sign === '-') {
+    if (isDay.includes(true)) return isDay[0] && isDay[1] ? undefined : left || right
+    const isPart = isPercent(left ?? '') !== isPercent(right ?? '')
+    return isPart && !(isUnit(left) || isUnit(right)) ? undefined : sharedFormat([a, b])
+  }
+  const units = [left, right].filter(isUnit)
+  return units.length === 1 && (sign === '*' || isUnit(left)) ? units[0] : undefined
+}
+
+const isUnit = (format = '') => format !== '' && !isPercent(format) && !isDateFormat(format)

@@ -1,0 +1,147 @@
+import { readRuns } from '../../shared/documents/inline/runs'
+import type { Block } from './document'
+import { isTableLine, tableRows } from './plain-text'
+
+/** What the next line may still belong to. */
+type Draft =
+  | { readonly kind: 'code'; readonly fence: string; readonly lines: string[] }
+  | { readonly kind: 'table'; readonly lines: string[] }
+  /** A paragraph with the mark before it, if any, and how deep it stands in a list. */
+  | {
+      readonly kind: 'text'
+      readonly mark: string
+      readonly level: number
+      readonly lines: string[]
+    }
+
+const FENCE = /^\s*(`{3,}|~{3,})[^`]*$/
+const RULE = /^(?:-{3,}|\*{3,})$/
+const MARKED = /^(\s*)(#{1,6}|[-*+]|\d{1,9}[.)]|>)(?:\s+(\S.*))?$/
+const QUOTED = /^(\s*)(>)\s*(.*)$/
+
+const isItem = (draft: Draft | null) => draft?.kind === 'text' && /^[-*+\d]/.test(draft.mark)
+
+class MarkdownReader {
+  readonly blocks: Block[] = []
+  private draft: Draft | null = null
+  /** How far the items are indented that the next one can belong to. */
+  private indents: readonly number[] = []
+  private isAfterGap = false
+
+  take(line: string): void {
+    const { draft } = this
+    const [, fence] = FENCE.exec(line) ?? []
+    if (draft?.kind === 'code') {
+      if (fence?.startsWith(draft.fence)) this.begin(null)
+      else draft.lines.push(line)
+    } else if (fence) this.begin({ kind: 'code', fence, lines: [] })
+    else if (isTableLine(line)) {
+      if (draft?.kind === 'table') draft.lines.push(line)
+      else this.begin({ kind: 'table', lines: [line] })
+    } else if (line.trim() === '') this.isAfterGap = true
+    else if (RULE.test(line.trim())) this.begin(null)
+    else this.takeText(line)
+  }
+
+  begin(draft: Draft | null): void {
+    if (this.draft) this.blocks.push(...blockOf(this.draft))
+    if (draft && !isItem(draft)) this.indents = []
+    this.draft = draft
+    this.isAfterGap = false
+  }
+
+  private takeText(line: string): void {
+    const [, indent = '', mark = '', text = ''] = QUOTED.exec(line) ?? MARKED.exec(line) ?? []
+    if (mark === '' || (mark === '>' && this.isIn('>') && !this.isAfterGap)) {
+      this.goOn(mark === '' ? line : text)
+      return
+    }
+    const level = /^[#>]/.test(mark) ? 0 : this.levelAt(indent.length)
+    this.begin({ kind: 'text', mark, level, lines: [text] })
+  }
+
+  private isIn(mark: string): boolean {
+    return this.draft?.kind === 'text' && this.draft.mark === mark
+  }
+
+  /** A paragraph goes on with the next line, and an item of a list also with what is indented like it. */
+  private goOn(line: string): void {
+    const { draft } = this
+    const belongs = this.isAfterGap ? isItem(draft) && line.startsWith('  ') : true
+    if (draft?.kind !== 'text' || draft.mark.startsWith('#') || !belongs) {
+      this.begin({ kind: 'text', mark: '', level: 0, lines: [line] })
+      return
+    }
+    // A further paragraph of an item stands in a line of its own.
+    if (this.isAfterGap) draft.lines.push(`${draft.lines.pop() ?? ''}  `)
+    draft.lines.push(line)
+    this.isAfterGap = false
+  }
+
+  private levelAt(indent: number): number {
+    const above = this.indents.filter((other) => other < indent)
+    this.indents = [...above, indent]
+    return above.length
+  }
+}
+
+/** Nobody wraps a text so early: these are lines of an address, or a greeting with a name below it. */
+const SHORTEST_WRAPPED = 50
+
+/** Two spaces or a backslash at its end part a line from the next one, too. */
+function joined(lines: readonly string[]): string {
+  const areApart = lines.every((line) => line.trim().length < SHORTEST_WRAPPED)
+  return lines
+    .map((line) => {
+      const text = line.trim()
+      if (text.endsWith('\\')) return `${text.slice(0, -1).trimEnd()}\n`
+      return areApart || line.endsWith('  ') ? `${text}\n` : `${text} `
+    })
+    .join('')
+    .trim()
+}
+
+function blockOf(draft: Draft): readonly Block[] {
+  if (draft.kind === 'code') return [{ kind: 'code', text: draft.lines.join('\n') }]
+  if (draft.kind === 'table') {
+    const rows = tableRows(draft.lines).map((row) =>
+      row.map((cell) => readRuns(cell.replaceAll(/<br\s?\/?>/gi, '\n'))),
+    )
+    return [{ kind: 'table', rows }]
+  }
+  const { mark, level, lines } = draft
+  const line = joined(lines)
+  if (line === '') return []
+  const text = readRuns(line)
+  if (mark === '') return [{ kind: 'text', text }]
+  if (mark === '#') return [{ kind: 'title', text }]
+  if (mark.startsWith('#')) return [{ kind: 'heading', level: mark.length - 1, text }]
+  if (mark === '>') return [{ kind: 'quote', text }]
+  const [, box, task = ''] = /^\[([ xX])\]\s+([^]*)$/.exec(line) ?? []
+  if (box !== undefined) {
+    return [{ kind: 'task', level, isDone: box !== ' ', text: readRuns(task) }]
+  }
+  if (!/^\d/.test(mark)) return [{ kind: 'point', level, text }]
+  return [{ kind: 'step', level, start: Number.parseInt(mark, 10), text }]
+}
+
+/** "4. März 2027" over a letter is a date, and no fourth step: none comes before it. */
+function withoutLoneSteps(blocks: readonly Block[]): readonly Block[] {
+  let count = 0
+  return blocks.map((block, at) => {
+    if (block.kind !== 'step') return block
+    const { start = 1, text } = block
+    const isLone = start > count + 1 && blocks[at + 1]?.kind !== 'step'
+    if (!isLone) count = start
+    const number = { kind: 'text', text: `${start}. `, marks: [] } as const
+    return isLone && typeof text !== 'string' ? { kind: 'text', text: [number, ...text] } : block
+  })
+}
+
+/** What each part of a Markdown text is in a document. */
+export function blocksOf(markdown: string): readonly Block[] {
+  const reader = new MarkdownReader()
+  for (const line of markdown.replaceAll('\r', '').split('\n')) reader.take(line)
+  reader.begin(null)
+  return withoutLoneSteps(reader.blocks)
+}

@@ -1,0 +1,192 @@
+import { typedCells } from './amounts'
+import { columnName } from './columns'
+import { readCsv } from './csv'
+import { formulaInFile } from './formula-tokens'
+import { FormulaFault, NotKnown } from './formula-values'
+import type { Result } from './formula-values'
+import { outcomeOf } from './formulas'
+import type { Cells, Outcome } from './formulas'
+import { isTableLine, plain, tableRows } from './plain-text'
+import type { Cell, Formula, Sheet } from './spreadsheet'
+
+const SHEET_MARK = /^\[Sheet (.+)\][ \t]*$/m
+const WIDEST = 60
+
+interface Part {
+  /** What the text calls it, and its formulas. */
+  readonly given: string
+  /** What the file calls it. */
+  readonly name: string
+  readonly rows: readonly (readonly Typed[])[]
+}
+
+type Typed = ReturnType<typeof typedCells>[number][number]
+
+/** The sheets of a workbook, written out one after the other. */
+export function sheetsOf(text: string): readonly Sheet[] {
+  const parts = partsOf(text)
+  const valuesOf = openFormulas(parts)
+  return parts.map((part, sheet) => {
+    const rows = part.rows.map((cells, row) =>
+      cells.map((cell, column): Cell => {
+        if (!isFormula(cell)) return cell
+        return written(cell, valuesOf(sheet, column, row), parts)
+      }),
+    )
+    const columns = rows.reduce((most, row) => Math.max(most, row.length), 0)
+    return {
+      name: part.name,
+      rows: rows.map((cells, row) => ({ look: row === 0 ? 'heading' : 'plain', cells })),
+      widths: Array.from({ length: columns }, (_, column) => widthOf(rows, column)),
+    }
+  })
+}
+
+/** The formulas that show nothing before a spreadsheet program has worked them out, by their places. */
+export const unknownIn = (sheets: readonly Sheet[]): readonly string[] =>
+  sheets.flatMap(({ name, rows }) =>
+    rows.flatMap(({ cells }, row) =>
+      cells.flatMap((cell, column) => {
+        if (typeof cell !== 'object' || !('formula' in cell)) return []
+        if (cell.value !== null) return []
+        const place = `${sheets.length > 1 ? `${name}!` : ''}${columnName(column)}${row + 1}`
+        return [`${place} (${cell.fault ?? `=${cell.formula}`})`]
+      }),
+    ),
+  )
+
+function partsOf(text: string): readonly Part[] {
+  const [first = '', ...others] = text.split(SHEET_MARK)
+  const named = others.flatMap((name, at) =>
+    at % 2 === 0 ? [{ given: name, text: others[at + 1] ?? '' }] : [],
+  )
+  const all =
+    first.trim() === '' && named.length > 0 ? named : [{ given: 'Sheet 1', text: first }, ...named]
+  const names: string[] = []
+  for (const { given } of all) names.push(sheetName(given, names))
+  return all.map(({ given, text: values }, at) => ({
+    given,
+    name: names[at] ?? given,
+    rows: typedCells(rowsOf(values)),
+  }))
+}
+
+const LONGEST_NAME = 31
+
+/** Spreadsheet programs refuse a file with names that are longer, hold such marks, or come twice. */
+function sheetName(given: string, before: readonly string[]): string {
+  const plain = given.replaceAll(/[[\]*?:/\\\s']+/g, ' ').trim() || 'Sheet'
+  const isTaken = (name: string) =>
+    before.some((other) => other.toLowerCase() === name.toLowerCase())
+  let name = plain.slice(0, LONGEST_NAME).trim()
+  for (let number = 2; isTaken(name); number += 1) {
+    const end = ` ${number}`
+    name = plain.slice(0, LONGEST_NAME - end.length).trim() + end
+  }
+  return name
+}
+
+function rowsOf(text: string): readonly (readonly string[])[] {
+  const lines = text.trim().split('\n')
+  if (lines.every(isTableLine)) return tableRows(lines).map((row) => row.map(plain))
+  return readCsv(lines.map(quoteFormulas).join('\n'))
+}
+
+/** Models forget that a formula with commas needs quotes as any value does. */
+const quoteFormulas = (line: string) =>
+  line.replaceAll(
+    /(?<=^|[,;\t])=(?:[^,;\t("]|"[^"]*"|\((?:[^()]|\([^()]*\))*\))+/g,
+    (formula) => `"${formula.replaceAll('"', '""')}"`,
+  )
+
+const isFormula = (cell: Typed): cell is string => typeof cell === 'string' && cell.startsWith('=')
+
+/** Up to the first arrow that stands in none of its texts. */
+const BEFORE_ARROW = /^(?:"[^"]*"|[^"→])*/
+
+/** Where a formula is read, what it comes to stands behind an arrow. Nobody has to write that. */
+function formulaOf(cell: string): string {
+  const formula = cell.slice(1)
+  const [start = ''] = BEFORE_ARROW.exec(formula) ?? []
+  return (formula.charAt(start.length) === '→' ? start : formula).trim()
+}
+
+/** What the formulas of one workbook may look at together. */
+const MOST_CELLS_READ = 2_000_000
+
+/** Works each formula out once, when it is first asked for. */
+function openFormulas(parts: readonly Part[]) {
+  const known = new Map<string, Outcome>()
+  let read = 0
+
+  const outcomeAt = (sheet: number, column: number, row: number): Outcome => {
+    const cell = parts[sheet]?.rows[row]?.[column] ?? ''
+    if (!isFormula(cell)) return { kind: 'value', ...plainResult(cell) }
+    const at = `${sheet}:${column}:${row}`
+    const before = known.get(at)
+    if (before) return before
+    // A formula that needs itself has no value, and nor has one that needs such a formula.
+    known.set(at, { kind: 'unknown' })
+    const outcome = outcomeOf(formulaOf(cell), cellsFrom(sheet))
+    known.set(at, outcome)
+    return outcome
+  }
+  const cellsFrom = (own: number): Cells => ({
+    at(sheet, column, row) {
+      read += 1
+      if (read > MOST_CELLS_READ) throw new NotKnown()
+      const outcome = outcomeAt(sheetAt(parts, sheet, own), column, row)
+      if (outcome.kind === 'value') return outcome
+      throw outcome.kind === 'fault' ? new FormulaFault(outcome.code) : new NotKnown()
+    },
+    height: (sheet) => parts[sheetAt(parts, sheet, own)]?.rows.length ?? 0,
+  })
+  return outcomeAt
+}
+
+function sheetAt(parts: readonly Part[], name: string | null, own: number): number {
+  if (name === null) return own
+  const wanted = name.toLowerCase()
+  const at = parts.findIndex(({ given }) => given.toLowerCase() === wanted)
+  const found = at < 0 ? parts.findIndex((part) => part.name.toLowerCase() === wanted) : at
+  if (found < 0) throw new FormulaFault('#REF!')
+  return found
+}
+
+function plainResult(cell: Typed): Result {
+  if (typeof cell === 'object') return { value: cell.amount, format: cell.format }
+  return { value: cell === '' ? null : cell }
+}
+
+function written(cell: string, outcome: Outcome, parts: readonly Part[]): Formula {
+  const nameOf = (sheet: string) =>
+    parts.find(({ given }) => given.toLowerCase() === sheet.toLowerCase())?.name ?? sheet
+  const formula = formulaInFile(formulaOf(cell), nameOf)
+  if (outcome.kind === 'unknown') return { formula, value: null }
+  if (outcome.kind === 'fault') return { formula, value: null, fault: outcome.code }
+  const { value, format } = outcome
+  // Whole euros by three are seldom whole.
+  const isPart = typeof value === 'number' && !Number.isInteger(value)
+  const shown = isPart && !format?.includes('.') ? format?.replace('#,##0', '#,##0.00') : format
+  return { formula, value: value ?? 0, format: shown }
+}
+
+const widthOf = (rows: readonly (readonly Cell[])[], column: number) =>
+  rows.reduce((widest, row) => Math.min(WIDEST, Math.max(widest, 4 + lengthOf(row[column]))), 0)
+
+/** Numbers without a format are shown with as many digits as there is room for. */
+const LONGEST_PLAIN = 11
+
+function lengthOf(cell: Cell = ''): number {
+  if (typeof cell === 'string') return cell.length
+  if (typeof cell === 'number') return Math.min(LONGEST_PLAIN, String(cell).length)
+  const { format = '' } = cell
+  const value = 'amount' in cell ? cell.amount : (cell.value ?? cell.fault ?? '')
+  if (typeof value !== 'number') return String(value).length
+  if (format === '') return lengthOf(value)
+  // Its whole part and as much as the format adds to that.
+  return Math.max(
+    format.length,
+    String(Math.trunc(value)).length + format.replace(/^.*#0?/, '').length,
+  )
+}
