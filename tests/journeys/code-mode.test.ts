@@ -104,6 +104,8 @@ test(
       await app.see('Queued')
       await app.click('Short')
       await app.click('Continue')
+      await app.see('> node --test')
+      await app.click('Allow once')
       await app.see('The project’s tests pass')
 
       // The message that waited. What is allowed always is asked once, and there are two runs.
@@ -146,6 +148,8 @@ test(
       await app.click('Continue')
       await app.see('node --version')
       await app.click('Always allow')
+      await app.see('> node --test')
+      await app.click('Allow once')
       await app.see('Two ferries have 120 seats now.')
       await app.see('seats.js')
       await app.crashPage()
