@@ -148,8 +148,9 @@ async function freePoint(
   await bringIntoView(host, input, id)
   const seen = await host.ask({ kind: 'reach', id, at })
   if (seen.ok) return seen
-  // It may lie under a bar at the edge of the view.
+  // It may lie under a bar at the edge of the view, or just unfold.
   await host.ask({ kind: 'locate', id, reveal: true })
+  await host.pacing.sleep(SCROLL_AGAIN_MS)
   const again = await host.ask({ kind: 'reach', id, at })
   if (again.ok) return again
   const { covering } = again

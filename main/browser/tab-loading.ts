@@ -46,6 +46,10 @@ export class Arrival {
       this.#moves += 1
       this.#isComing = false
     })
+    // What is saved, or answered by nothing, leaves the page where it was.
+    view.onFailed(({ isMainFrame }) => {
+      if (isMainFrame) this.#isComing = false
+    })
   }
 
   /** Another page was asked for. */

@@ -42,9 +42,15 @@ export async function approveStep(
 
 const CAN_COMMIT: readonly string[] = ['click', 'press', 'type', 'drag', 'select']
 
+function placeOf(on: AimedAt | null): string {
+  if (!on) return 'the page'
+  const { role, name, is_frame: isFrame = false } = on
+  if (name === '') return role === 'clickable' ? 'something without a name' : `a nameless ${role}`
+  return isFrame ? `something within ${JSON.stringify(name)}` : JSON.stringify(name)
+}
+
 function wordsFor(step: JsonRecord, on: AimedAt | null): string {
-  const name = on && JSON.stringify(on.name || on.role)
-  const where = name === null ? 'the page' : on?.is_frame ? `something within ${name}` : name
+  const where = placeOf(on)
   switch (step.action) {
     case 'type':
       return `type ${JSON.stringify(asText(step.text))} into ${where}${step.submit === true ? ' and send it' : ''}`
