@@ -5,7 +5,7 @@ import { ChatArtifactCard } from '../../chat/artifact/ChatArtifactCard'
 import type { TurnStep } from '../../../lib/turn/types'
 import { ConnectorDraftCard } from '../../connections/chat/ConnectorDraftCard'
 import { SkillChatCard } from '../../skills/SkillChatCard'
-import { LatestArtifactsContext, stepPlace } from '../latest-artifacts'
+import { LatestArtifactsContext, skillName, stepPlace } from '../latest-artifacts'
 import { useTranscript } from '../../chat/transcript-context'
 import './turns.css'
 
@@ -28,7 +28,10 @@ export const ArtifactStepCards = memo(function ArtifactStepCards(props: StepCard
         .map((step) => ({ step, artifact: artifactCardFromStep(step, projectPath) })),
     [steps, projectPath],
   )
-  const skills = steps.filter((step) => step.badge === 'Skill')
+  // An older draft would take the place of the one that was saved since.
+  const skills = steps
+    .filter((step) => step.badge === 'Skill')
+    .filter((step) => latest[skillName(step)] === stepPlace(rowKey, step))
   const connectors = steps.filter((step) => step.badge === 'Connector')
   if (cards.length + skills.length + connectors.length === 0) return null
   return (
