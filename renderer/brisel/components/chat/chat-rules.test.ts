@@ -23,6 +23,7 @@ test('of several buttons the marked one is the way on', () => {
 test.each([
   ['', '/p', '', ''],
   ['.vekko/output/report.pdf', '/p', '/p/.vekko/output/report.pdf', 'report.pdf'],
+  ['./vekko/output/a/b.md', '/p', '/p/.vekko/output/a/b.md', 'a/b.md'],
   ['vekko/output/a/b.md', 'C:\\work', 'C:\\work\\.vekko\\output\\a\\b.md', 'a/b.md'],
   ['../x.txt', '/p', '', '../x.txt'],
   ['out/x.txt', '', '', 'out/x.txt'],

@@ -19,7 +19,7 @@ const isAbsolute = (path: string): boolean => /^(?:\/|[A-Za-z]:[/\\]|\\\\)/.test
 
 /** The agent's folders say nothing to people: what lies in them is named from there on. */
 function shorten(path: string, isRelative: boolean): string {
-  const segments = segmentsOf(path)
+  const segments = segmentsOf(withSlashes(path).replace(/^\.\//, ''))
   const at = segments.findLastIndex(
     (segment, index) =>
       index < segments.length - 1 &&
