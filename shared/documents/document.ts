@@ -170,6 +170,21 @@ export const isListType = (type: string): boolean =>
 export const isListBlock = (block: DocBlock | null | undefined): block is DocText =>
   block ? isListType(block.type) : false
 
+/**
+ * What stands above a tab where all of them are written below each other. The first one often has the name of
+ * the document, which stands there already.
+ */
+export function headingOfTab({ title, tabs }: DocRecord, tab: DocTab): string {
+  const isNamedAlready = tabs.length === 1 || (tab === tabs[0] && tab.title === title)
+  return isNamedAlready ? '' : tab.title
+}
+
+/**
+ * What there is to say of a block that only a newer server knows: it is kept, and nothing draws it. The
+ * compiler still names every place that forgets a kind of ours.
+ */
+export const unknownBlock = <T>(_block: never, nothing: T): T => nothing
+
 /** The tab of that id, or the first one where no id is given. */
 export const findTab = (document: DocRecord, id?: string | null): DocTab | undefined =>
   id ? document.tabs.find((tab) => tab.id === id) : document.tabs[0]

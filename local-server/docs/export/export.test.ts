@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { strFromU8, unzipSync } from 'fflate'
 import { expect, onTestFinished, test } from 'vitest'
 import { createBlock } from '../../../shared/documents/new-block'
+import { readDocument } from '../../../shared/documents/read-document'
 import { markdownOf } from '../../../shared/documents/written/markdown'
 import { bytesIn } from '../../office/picture'
 import { blocksOf } from '../markdown'
@@ -51,4 +52,26 @@ test('a document takes its pictures, charts, numbers, ticks and emphasis along',
 
 test('a drawing can stand in its address as it is', () => {
   expect(String(bytesIn('data:image/svg+xml,<svg width="100%"/>'))).toBe('<svg width="100%"/>')
+})
+
+test('every form names the document, its tabs and its callouts, and leaves out what it does not know', async () => {
+  const callout = createBlock('callout', { title: 'Mind', text: 'It is hot' })
+  const read = readDocument({
+    title: 'Bread',
+    tabs: [
+      { id: 'a', title: 'Bread', blocks: [callout, { id: 'b_new', type: 'hologram' }] },
+      { id: 'b', title: 'Rye', blocks: [createBlock('paragraph', { text: 'Slow' })] },
+    ],
+  })
+  if (!read) throw new Error('This is no document.')
+  const page = pageOf(read)
+  expect(page).toMatch(/<h1>Bread<\/h1><aside><strong>Mind<.*hot<\/aside><h2>Rye<\/h2><p>Slow/)
+  const markdown = markdownOf(read)
+  expect(markdown).toMatch(
+    /^# Bread\n\n> \[!INFO\]\n> \*\*Mind\*\* {2}\n> It is hot\n[^]*\n# Rye\n/,
+  )
+  expect(`${page}${markdown}`).not.toContain('undefined')
+  const word = strFromU8(unzipSync(await wordOf(read))['word/document.xml'] ?? new Uint8Array())
+  expect(word.match(/Bread/g)).toHaveLength(1)
+  expect(word).toMatch(/Mind.*hot.*Rye.*Slow/s)
 })

@@ -1,5 +1,5 @@
 import { escapeHtml } from '../../../shared/escape-html'
-import type { DocRecord } from '../../../shared/documents/document'
+import { headingOfTab, type DocRecord } from '../../../shared/documents/document'
 import { blocksHtml } from '../../../shared/documents/written/html'
 import { chipText } from './chip-text'
 import { drawnBlocks } from './pictures'
@@ -10,12 +10,12 @@ aside{padding:.8rem 1rem;border-radius:.5rem;background:#eff2f5}pre{padding:1rem
 img{max-width:100%}figure{margin:1.5rem 0}li:has(>input){list-style:none}li>input{margin-left:-1.4rem}blockquote{margin-left:0;padding-left:1rem;border-left:2px solid #d8dde3}figcaption{color:#5b6672;font-size:.9rem}`
 
 /** The document as one page that needs nothing else. */
-export function pageOf({ title, tabs }: DocRecord): string {
-  const sections = tabs.map(
-    (tab) =>
-      `${tabs.length > 1 ? `<h1>${escapeHtml(tab.title)}</h1>` : ''}${blocksHtml({ blocks: drawnBlocks(tab) }, chipText)}`,
-  )
-  const name = escapeHtml(title)
-  const heading = tabs.length > 1 ? '' : `<h1>${name}</h1>`
-  return `<!doctype html><html><head><meta charset="utf-8"><meta name="viewport" content="width=device-width"><title>${name}</title><style>${STYLE}</style></head><body>${heading}${sections.join('')}</body></html>\n`
+export function pageOf(doc: DocRecord): string {
+  const sections = doc.tabs.map((tab) => {
+    const heading = headingOfTab(doc, tab)
+    const blocks = blocksHtml({ blocks: drawnBlocks(tab) }, chipText)
+    return `${heading && `<h2>${escapeHtml(heading)}</h2>`}${blocks}`
+  })
+  const name = escapeHtml(doc.title)
+  return `<!doctype html><html><head><meta charset="utf-8"><meta name="viewport" content="width=device-width"><title>${name}</title><style>${STYLE}</style></head><body><h1>${name}</h1>${sections.join('')}</body></html>\n`
 }

@@ -1,6 +1,8 @@
 import { cellText } from '../../../shared/documents/cells'
 import {
+  headingOfTab,
   isTextBlock,
+  unknownBlock,
   type DocBlock,
   type DocRecord,
   type DocText,
@@ -23,11 +25,13 @@ const wordsOf = (source: string): readonly InlineRun[] =>
   })
 
 /** The document as a word processor opens it. Its pictures hold their own bytes by then. */
-export async function wordOf({ title, tabs }: DocRecord): Promise<Buffer> {
-  const blocks = tabs.map(async (tab): Promise<readonly Block[]> => [
-    ...(tabs.length > 1 ? [{ kind: 'heading', text: tab.title } as const] : []),
-    ...(await Promise.all(tab.blocks.map(wordBlocks))).flat(),
-  ])
+export async function wordOf(doc: DocRecord): Promise<Buffer> {
+  const { title, tabs } = doc
+  const blocks = tabs.map(async (tab): Promise<readonly Block[]> => {
+    const text = headingOfTab(doc, tab)
+    const written = await Promise.all(tab.blocks.map(wordBlocks))
+    return [...(text ? [{ kind: 'heading', text } as const] : []), ...written.flat()]
+  })
   const heading: readonly Block[] = title ? [{ kind: 'title', text: wordsOf(title) }] : []
   return textDocument([...heading, ...(await Promise.all(blocks)).flat()])
 }
@@ -73,6 +77,8 @@ async function wordBlocks(block: DocBlock): Promise<readonly Block[]> {
     case 'divider':
     case 'pending':
       return []
+    default:
+      return unknownBlock(block, [])
   }
 }
 

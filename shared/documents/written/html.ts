@@ -1,6 +1,13 @@
 import { escapeHtml } from '../../escape-html'
 import { cellText } from '../cells'
-import { isTextBlock, type DocBlock, type DocImage, type DocTab, type DocText } from '../document'
+import {
+  isTextBlock,
+  unknownBlock,
+  type DocBlock,
+  type DocImage,
+  type DocTab,
+  type DocText,
+} from '../document'
 import { inlineHtml, type ChipText } from '../inline/render'
 import { chartRows } from './chart-rows'
 
@@ -86,6 +93,8 @@ function blockHtml(block: DocBlock, tab: Pick<DocTab, 'blocks'>, inline: Inline)
       return '<hr>'
     case 'pending':
       return ''
+    default:
+      return unknownBlock(block, '')
   }
 }
 

@@ -1,14 +1,22 @@
 import { cellText } from '../cells'
-import { isTextBlock, type DocBlock, type DocRecord, type DocTab, type DocText } from '../document'
+import {
+  headingOfTab,
+  isTextBlock,
+  unknownBlock,
+  type DocBlock,
+  type DocRecord,
+  type DocTab,
+  type DocText,
+} from '../document'
 import { chartRows } from './chart-rows'
 
 /** A document as markdown. Its texts are markdown already. */
-export function markdownOf({ title, tabs }: DocRecord): string {
-  const parts = tabs.flatMap((tab) => [
-    ...(tabs.length > 1 ? [`# ${tab.title}`] : []),
-    blocksMarkdown(tab),
-  ])
-  return `${[...(tabs.length > 1 ? [] : [`# ${title}`]), ...parts].join('\n\n').trimEnd()}\n`
+export function markdownOf(doc: DocRecord): string {
+  const parts = doc.tabs.flatMap((tab) => {
+    const heading = headingOfTab(doc, tab)
+    return [...(heading ? [`# ${heading}`] : []), blocksMarkdown(tab)]
+  })
+  return `${[`# ${doc.title}`, ...parts].join('\n\n').trimEnd()}\n`
 }
 
 const LISTS: readonly string[] = ['bullet', 'numbered', 'task']
@@ -40,8 +48,11 @@ function textMarkdown(block: DocText): string {
       return `${indent}- [${block.done ? 'x' : ' '}] ${text}`
     case 'quote':
       return `> ${text.replaceAll('\n', '\n> ')}`
-    case 'callout':
-      return `> [!${(block.tone ?? 'info').toUpperCase()}]\n> ${text.replaceAll('\n', '\n> ')}`
+    case 'callout': {
+      const name = block.title ? `**${block.title}**${HARD_BREAK}` : ''
+      const marker = `[!${(block.tone ?? 'info').toUpperCase()}]`
+      return `> ${marker}\n> ${`${name}${text}`.replaceAll('\n', '\n> ')}`
+    }
     case 'paragraph':
       return text
   }
@@ -69,6 +80,8 @@ function blockMarkdown(block: DocBlock, tab: Pick<DocTab, 'blocks'>): string {
       return '---'
     case 'pending':
       return ''
+    default:
+      return unknownBlock(block, '')
   }
 }
 

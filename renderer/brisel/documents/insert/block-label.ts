@@ -1,5 +1,5 @@
 import type { DocBlock } from '../../../../shared/documents/document'
-import { isTextBlock } from '../../../../shared/documents/document'
+import { isTextBlock, unknownBlock } from '../../../../shared/documents/document'
 import { sharedTranslator } from '../../../lib/i18n'
 import { blockPlainText } from '../model/block-text'
 
@@ -15,6 +15,22 @@ const KINDS = {
   callout: 'callout',
 } as const
 
+function kindOf(block: DocBlock) {
+  if (isTextBlock(block)) return KINDS[block.type]
+  switch (block.type) {
+    case 'table':
+    case 'chart':
+    case 'metrics':
+    case 'code':
+    case 'image':
+    case 'divider':
+    case 'pending':
+      return block.type
+    default:
+      return unknownBlock(block, 'other')
+  }
+}
+
 const levelOf = (block: DocBlock): number => ('level' in block && block.level) || 2
 
 /** What a block is called for those who hear the page. */
@@ -24,9 +40,7 @@ export function blockLabel(block: DocBlock): string {
   const isNamed = isTextBlock(block) || block.type === 'pending'
   const named = block.type === 'chart' ? block.title : isNamed ? blockPlainText(block) : ''
   const words = named.replaceAll(/\s+/g, ' ').trim()
-  const kind = isTextBlock(block)
-    ? t(`block.kind.${KINDS[block.type]}`, { level })
-    : t(`block.kind.${block.type}`)
+  const kind = t(`block.kind.${kindOf(block)}`, { level })
   if (words !== '') {
     const short = words.length > LONGEST ? `${words.slice(0, LONGEST - 1)}…` : words
     return t('block.named', { kind, words: short })

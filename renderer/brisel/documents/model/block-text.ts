@@ -1,5 +1,5 @@
 import type { DocBlock } from '../../../../shared/documents/document'
-import { isTextBlock } from '../../../../shared/documents/document'
+import { isTextBlock, unknownBlock } from '../../../../shared/documents/document'
 import { inlinePlainText } from '../text/inline'
 
 /** A block in one line, for its name and for notices. */
@@ -20,5 +20,7 @@ export function blockPlainText(block: DocBlock | null | undefined): string {
     case 'image':
     case 'divider':
       return ''
+    default:
+      return unknownBlock(block, '')
   }
 }
