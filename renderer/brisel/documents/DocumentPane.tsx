@@ -6,7 +6,8 @@ import { refusalStatus } from '../api'
 import { PublishMenu } from '../components/publish/PublishMenu'
 import { useDocsEnabled } from '../lib/feature-flags'
 import { docPath, GONE } from './api/documents-api'
-import type { DocAskRequest, DocView } from '../lib/artifacts/doc-request'
+import type { AskFromDoc } from './body/requests'
+import type { DocView } from '../lib/artifacts/doc-request'
 import { DocHeader, type PaneWindow } from './pane/DocHeader'
 import { DocAskBar } from './pane/DocAskBar'
 import { docExportFormats, ExportMenu } from './pane/ExportMenu'
@@ -32,7 +33,7 @@ export interface DocumentPaneProps extends PaneWindow {
   /** Shown until the document is there. */
   readonly title?: string
   /** Takes what people ask of the agent from within the document. */
-  readonly onAskAgent?: (request: DocAskRequest) => void
+  readonly onAskAgent?: AskFromDoc
   /** Hears what is looked at. */
   readonly onViewChange?: (view: DocView) => void
   /** What people say about it, where it fills the window. */

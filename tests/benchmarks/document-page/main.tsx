@@ -25,7 +25,7 @@ Object.assign(window, {
         <DocumentPane
           projectId={null}
           documentId={`doc-${opened}`}
-          onAskAgent={(request) => asked.push(request)}
+          onAskAgent={async (request) => asked.push(request) > 0}
         />,
       ),
     )

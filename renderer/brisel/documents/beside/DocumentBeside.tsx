@@ -65,11 +65,11 @@ function OpenDocument({ artifact, opening }: BesideDocument) {
   }, [taskId])
   const documentId = artifactUuid(artifact)
   const projectId = artifact.projectId ?? null
-  const ask = (request: DocAskRequest) => {
-    if (taskId === null) return
+  const ask = async (request: DocAskRequest) => {
+    if (taskId === null) return false
     const about = { artifactId: documentId, projectId: projectId ?? 'local' }
     const { text, docContext } = docRequestMessage(about, request)
-    void sendHere(text, [], {
+    return sendHere(text, [], {
       docContext: takeDocContext(taskId, docContext),
       skipPendingAnswer: true,
     })

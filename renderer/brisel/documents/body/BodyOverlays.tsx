@@ -61,10 +61,8 @@ function Composer({ editor, target, ...props }: BodyOverlaysProps & { target: Co
     if (mode === 'comment') return comment(request)
     close()
     editor.toolbar.set(null)
-    if (request !== '') {
-      props.onAskAgent?.({ blockIds, quote, request, tabId: props.tab.id, mode })
-    }
-    return true
+    if (request === '' || !props.onAskAgent) return true
+    return props.onAskAgent({ blockIds, quote, request, tabId: props.tab.id, mode })
   }
   return <AskComposer target={target} onSubmit={submit} onCancel={close} />
 }

@@ -2,8 +2,7 @@ import type { DocRecord, DocTab } from '../../../../shared/documents/document'
 import type { DocOp } from '../../../../shared/documents/operations/operation'
 import type { SavedBatch } from '../api/documents-api'
 import type { DocSelection } from '../../lib/artifacts/doc-request'
-import type { DocAskRequest } from '../../lib/artifacts/doc-request'
-import type { DocComment } from './requests'
+import type { AskFromDoc, DocComment } from './requests'
 
 export interface DocBodyProps {
   readonly doc: DocRecord
@@ -21,7 +20,7 @@ export interface DocBodyProps {
   readonly onAddTab?: () => void
   readonly nameTitle?: boolean
   readonly onNamed?: () => void
-  readonly onAskAgent?: (request: DocAskRequest) => void
+  readonly onAskAgent?: AskFromDoc
   readonly onComment?: (comment: DocComment) => Promise<boolean>
   readonly onSelectionChange?: (selection: DocSelection | null) => void
   /** Stores a picture, and answers what a block names it by. Tells its own failures. */

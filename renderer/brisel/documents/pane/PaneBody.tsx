@@ -5,7 +5,7 @@ import { cx } from '../../../ui'
 import { useDraftImageLoader } from '../blocks/draft-images'
 import { DocImageLoaderContext } from '../blocks/image-loader'
 import { DocBody } from '../body/DocBody'
-import type { DocAskRequest } from '../../lib/artifacts/doc-request'
+import type { AskFromDoc } from '../body/requests'
 import type { DocSelection } from '../../lib/artifacts/doc-request'
 import type { DocReview } from '../review/doc-review'
 import { CommentModeToggle, ReviewSide } from '../review/ReviewSide'
@@ -29,7 +29,7 @@ interface PaneBodyProps {
   readonly review?: DocReview
   readonly canComment?: boolean
   readonly reviewActions?: ReactNode
-  readonly onAskAgent?: (request: DocAskRequest) => void
+  readonly onAskAgent?: AskFromDoc
   readonly onSelectionChange: (selection: DocSelection | null) => void
 }
 
@@ -135,7 +135,7 @@ export function PaneBody(props: PaneBodyProps) {
       {review && (
         <ReviewSide
           {...{ review, marks }}
-          doc={shown}
+          tabId={tab.id}
           canAsk={props.onAskAgent !== undefined}
           canComment={props.canComment === true}
           onShowTab={chooseTab}

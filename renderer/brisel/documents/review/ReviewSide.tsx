@@ -1,5 +1,4 @@
 import { useEffect, type ReactNode } from 'react'
-import type { DocRecord } from '../../../../shared/documents/document'
 import { useTexts } from '../../../lib/i18n'
 import { useStore } from '../../../lib/store'
 import { ArtifactModeSwitch } from '../../components/common/ArtifactModeSwitch'
@@ -14,7 +13,7 @@ import '../../components/common/mode-rail.css'
 interface ReviewSideProps {
   readonly review: DocReview
   readonly marks: DocMarks
-  readonly doc: DocRecord
+  readonly tabId: string
   readonly canAsk: boolean
   readonly canComment: boolean
   readonly onShowTab: (id: string) => void
@@ -59,7 +58,7 @@ export function ReviewSide(props: ReviewSideProps) {
   )
 }
 
-function Comments({ review, marks, doc, canAsk, onShowTab }: ReviewSideProps) {
+function Comments({ review, marks, tabId, canAsk, onShowTab }: ReviewSideProps) {
   const t = useTexts('artifacts')
   const { comments, starting } = review
   const { unreadCount } = useStore(comments.state)
@@ -83,7 +82,7 @@ function Comments({ review, marks, doc, canAsk, onShowTab }: ReviewSideProps) {
         agentStateOf={({ id }) => (id === startingId ? 'starting' : 'idle')}
         onAskAgent={
           canAsk
-            ? (thread) => void review.askAgent(thread, marks.anchors.get(thread.id), doc)
+            ? (thread) => void review.askAgent(thread, marks.anchors.get(thread.id), tabId)
             : null
         }
         onPoint={(type, id) => {

@@ -1,5 +1,4 @@
 /** What people say about an open document, and the places that they speak of. */
-import type { DocRecord } from '../../../../shared/documents/document'
 import { sharedTranslator } from '../../../lib/i18n'
 import { messageOf } from '../../../lib/message-of'
 import { createStore, type Store } from '../../../lib/store'
@@ -39,7 +38,8 @@ export interface DocReview {
     images?: readonly File[],
   ) => Promise<boolean>
   readonly reply: (id: string, text: string, images: readonly File[]) => Promise<boolean>
-  readonly askAgent: (thread: Thread, place: DocAnchor | undefined, doc: DocRecord) => Promise<void>
+  /** @param tabId the one that is looked at, for a comment that has no place */
+  readonly askAgent: (thread: Thread, place: DocAnchor | undefined, tabId: string) => Promise<void>
 }
 
 export function createDocReview(artifact: ArtifactRecord, ask: AskAgent): DocReview {
@@ -84,7 +84,7 @@ export function createDocReview(artifact: ArtifactRecord, ask: AskAgent): DocRev
       const whole = await pictures.attach(text, images)
       return whole !== null && comments.reply(id, whole)
     },
-    async askAgent(thread, place, doc) {
+    async askAgent(thread, place, tabId) {
       if (starting.get()) return
       starting.set(thread.id)
       try {
@@ -92,7 +92,7 @@ export function createDocReview(artifact: ArtifactRecord, ask: AskAgent): DocRev
           blockIds: place?.blockIds ?? [],
           quote: '',
           request: commentAgentRequest(thread),
-          tabId: place?.tabId ?? doc.tabs[0]?.id ?? '',
+          tabId: place?.tabId ?? tabId,
           mode: 'edit',
         } as const
         await ask(request, await attachmentsOf(thread))

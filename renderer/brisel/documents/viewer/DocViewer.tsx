@@ -52,7 +52,13 @@ export function DocViewer({ opened, isOpen }: ViewerProps) {
     selectTask(id)
   }
   const askFromPage = (request: DocAskRequest) =>
-    void ask(request).catch((error: Error) => notify({ type: 'danger', title: error.message }))
+    ask(request).then(
+      () => true,
+      (error: Error) => {
+        notify({ type: 'danger', title: error.message })
+        return false
+      },
+    )
   return (
     <ViewerModal isOpen={isOpen} onClose={closeArtifact} ariaLabel={title}>
       <DocumentPane

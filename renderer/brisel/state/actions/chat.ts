@@ -28,7 +28,7 @@ export type ChatSend = (
 ) => unknown
 
 /** An answer or another try, to the task that is shown. */
-export const sendHere: ChatSend = (text, attachments, options) => {
+export function sendHere(...[text, attachments, options]: Parameters<ChatSend>): Promise<boolean> {
   // What was pressed goes with it.
   focusComposer()
   return sendInTask(text, attachments, options).catch((error: Error) => {
