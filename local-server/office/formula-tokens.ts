@@ -18,6 +18,10 @@ export function tokensOf(formula: string): readonly string[] | null {
   return read === formula.trimEnd().length ? found.map(([, token = '']) => token) : null
 }
 
+const WHOLE_COLUMNS = new RegExp(`^${COLUMNS}$`, 'iu')
+const WHOLE_CELL = new RegExp(`^${CELL}$`, 'iu')
+export const isCell = (token: string) => WHOLE_CELL.test(token)
+
 /** The name in front of a cell on another sheet. */
 export const sheetNamed = (token: string): string | null => {
   if (!token.endsWith('!')) return null
@@ -25,7 +29,7 @@ export const sheetNamed = (token: string): string | null => {
   return name.startsWith("'") ? name.slice(1, -1).replaceAll("''", "'") : name
 }
 
-const asSheet = (name: string) =>
+export const asSheet = (name: string) =>
   /^[\p{L}_][\p{L}\d_]*$/u.test(name) && !/^[A-Z]{1,3}\d+$/i.test(name)
     ? `${name}!`
     : `'${name.replaceAll("'", "''")}'!`
@@ -64,8 +68,7 @@ export function movedFormula(formula: string, columns: number, rows: number): st
         columnName(columnOf(name.toUpperCase()) + columns),
       )
       .replaceAll(/(?<![$\d])\d+/g, (row) => String(Number(row) + rows))
-  const isPlace = new RegExp(`^(?:${COLUMNS}|${CELL})$`, 'iu')
   return (tokensOf(formula) ?? [formula])
-    .map((token) => (isPlace.test(token) ? moved(token) : token))
+    .map((token) => (isCell(token) || WHOLE_COLUMNS.test(token) ? moved(token) : token))
     .join('')
 }

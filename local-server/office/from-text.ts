@@ -16,7 +16,7 @@ interface Made {
   readonly note?: string
 }
 
-const WRITERS: Readonly<Record<string, (text: string) => Made>> = {
+const WRITERS: Readonly<Record<string, (text: string, before?: string) => Made>> = {
   '.xlsx': workbookOf,
   '.docx': (text) => ({ content: textDocument(blocksOf(text)) }),
   '.pptx': (text) => ({ content: presentation(slidesOf(text)) }),
@@ -24,8 +24,8 @@ const WRITERS: Readonly<Record<string, (text: string) => Made>> = {
 
 const MOST_NAMED = 10
 
-function workbookOf(text: string): Made {
-  const sheets = sheetsOf(text)
+function workbookOf(text: string, before?: string): Made {
+  const sheets = sheetsOf(text, before)
   const unknown = unknownIn(sheets)
   const content = spreadsheet(sheets)
   if (unknown.length === 0) return { content }
@@ -49,7 +49,8 @@ export type Written =
   /** Why not, for the model that asked for it. */
   | { readonly ok: false; readonly reason: string }
 
-export function contentFor(name: string, text: string): Written {
+/** @param before the text of which only parts were replaced */
+export function contentFor(name: string, text: string, before?: string): Written {
   const ending = extname(name).toLowerCase()
   if (NO_TEXT.test(ending)) {
     const instead =
@@ -65,7 +66,7 @@ export function contentFor(name: string, text: string): Written {
   if (ending === '.xlsx' && cellsIn(text) > MOST_CELLS) {
     return { ok: false, reason: 'Nothing was saved: this sheet is too large. Write smaller ones.' }
   }
-  return { ok: true, ...write(text) }
+  return { ok: true, ...write(text, before) }
 }
 
 const MOST_CELLS = 3_000_000

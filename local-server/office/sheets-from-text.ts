@@ -1,6 +1,8 @@
 import { typedCells } from './amounts'
 import { columnName } from './columns'
 import { readCsv } from './csv'
+import { withFollowingFormulas } from './following-formulas'
+import type { WrittenSheet } from './following-formulas'
 import { formulaInFile } from './formula-tokens'
 import { FormulaFault, NotKnown } from './formula-values'
 import type { Result } from './formula-values'
@@ -22,9 +24,15 @@ interface Part {
 
 type Typed = ReturnType<typeof typedCells>[number][number]
 
-/** The sheets of a workbook, written out one after the other. */
-export function sheetsOf(text: string): readonly Sheet[] {
-  const parts = partsOf(text)
+/**
+ * The sheets of a workbook, written out one after the other.
+ * @param before the text of which only parts were replaced
+ */
+export function sheetsOf(text: string, before?: string): readonly Sheet[] {
+  const given = writtenSheets(text)
+  const parts = partsOf(
+    before === undefined ? given : withFollowingFormulas(writtenSheets(before), given),
+  )
   const valuesOf = openFormulas(parts)
   return parts.map((part, sheet) => {
     const rows = part.rows.map((cells, row) =>
@@ -55,19 +63,23 @@ export const unknownIn = (sheets: readonly Sheet[]): readonly string[] =>
     ),
   )
 
-function partsOf(text: string): readonly Part[] {
+function writtenSheets(text: string): readonly WrittenSheet[] {
   const [first = '', ...others] = text.split(SHEET_MARK)
   const named = others.flatMap((name, at) =>
     at % 2 === 0 ? [{ given: name, text: others[at + 1] ?? '' }] : [],
   )
   const all =
     first.trim() === '' && named.length > 0 ? named : [{ given: 'Sheet 1', text: first }, ...named]
+  return all.map(({ given, text: values }) => ({ given, rows: rowsOf(values) }))
+}
+
+function partsOf(sheets: readonly WrittenSheet[]): readonly Part[] {
   const names: string[] = []
-  for (const { given } of all) names.push(sheetName(given, names))
-  return all.map(({ given, text: values }, at) => ({
+  for (const { given } of sheets) names.push(sheetName(given, names))
+  return sheets.map(({ given, rows }, at) => ({
     given,
     name: names[at] ?? given,
-    rows: typedCells(rowsOf(values)),
+    rows: typedCells(rows),
   }))
 }
 

@@ -18,7 +18,7 @@ export const changeFile: Toolkit = (place) => [
   {
     name: 'change_file',
     description:
-      'Changes a file that was made in this project, and keeps the version before. Name each text to replace exactly as it stands in the file, or as read_file shows it of .xlsx, .docx and .pptx, with enough around it that it occurs once. Better than writing a long file again.',
+      'Changes a file that was made in this project, and keeps the version before. Name each text to replace exactly as it stands in the file, or as read_file shows it of .xlsx, .docx and .pptx, with enough around it that it occurs once. Formulas that you leave as they are follow their cells when you add rows. Better than writing a long file again.',
     parameters: {
       type: 'object',
       properties: {
@@ -78,8 +78,10 @@ async function withChanges(
     ok: false,
     reason: `Nothing was changed: ${reason}`,
   })
-  let content = await textToChange(artifact, locale)
-  if (content === null) return refuse('this file is no text. Give its whole new text as content.')
+  const known = await textToChange(artifact, locale)
+  let content = known
+  if (known === null || content === null)
+    return refuse('this file is no text. Give its whole new text as content.')
   if (changes.length === 0) return refuse('neither changes nor content were given.')
   for (const change of changes) {
     const { old, new: next } = asRecord(change)
@@ -92,7 +94,7 @@ async function withChanges(
     }
     content = content.replace(before, () => next)
   }
-  return contentFor(artifact.file, content)
+  return contentFor(artifact.file, content, known)
 }
 
 /** The text that the model knows of a file. Null where there is none, or only a part of it. */

@@ -67,3 +67,113 @@ Mehl,"=SUMIF(Einkauf!A:A,""Mehl"",Einkauf!D:D) → 32.40 €"
 Lieferung,340434161094042557
 Lage,"=IF(B2>30,""teuer"",""gut"") → teuer"`)
 })
+
+test('formulas follow their cells when the model only adds or removes a row', async () => {
+  const { text } = await madeInSteps([
+    calls('create_file', {
+      title: 'Stock',
+      filename: 'stock.xlsx',
+      content: `Item,Count,Price,Sum
+Rye,2,$1.50,=B2*C2
+Oats,4,$2.00,=B3*C3
+Salt,1,$0.50,=B4*C4
+Total,,,=SUM(D2:D4)
+
+Share of rye,,,=D2/D5
+[Sheet Notes]
+Spent,='Sheet 1'!D5
+Salt,='Sheet 1'!$D$4`,
+    }),
+    change('stock.xlsx', ['Oats,', 'Wheat,1,$1.00,=B3*C3\nOats,']),
+    // Below the last item, where its sum ended.
+    change('stock.xlsx', ['Total,', 'Yeast,2,$0.25,=B6*C6\nTotal,']),
+    change('stock.xlsx', ['Rye,2,$1.50,=B2*C2 → $3.00\n', ''], ['[Sheet Notes]', '[Sheet Sums]']),
+  ])
+  expect(text).toBe(`[Sheet Sheet 1]
+Item,Count,Price,Sum
+Wheat,1,$1.00,=B2*C2 → $1.00
+Oats,4,$2.00,=B3*C3 → $8.00
+Salt,1,$0.50,=B4*C4 → $0.50
+Yeast,2,$0.25,=B5*C5 → $0.50
+Total,,,=SUM(D2:D5) → $10.00
+
+Share of rye,,,=#REF!/D6
+[Sheet Sums]
+Spent,='Sheet 1'!D6 → $10.00
+Salt,='Sheet 1'!$D$4 → $0.50`)
+})
+
+const LETTER = `# Angebot
+
+Bäckerei Nordlicht
+Hafenstraße 3
+
+4. März 2027
+
+Sehr geehrte Frau **Müller**,
+
+gern backen wir für Ihr Fest. Mehr auf [unserer Seite](https://example.com/fest).
+
+## Leistungen
+
+1. Brot
+   - Roggen
+   - Weizen
+2. Kuchen
+
+> Frisch am Morgen.
+
+| Posten | Preis |
+|---|--:|
+| Brot | 64,00 € |
+
+\`\`\`
+IBAN DE00
+\`\`\`
+
+Mit freundlichen Grüßen
+Ihre Backstube`
+
+test('a letter keeps its headings, lists, tables and links however often it is changed', async () => {
+  const { told, text } = await madeInSteps([
+    calls('create_file', { title: 'Angebot', filename: 'angebot.docx', content: LETTER }),
+    change('angebot.docx', ['**Müller**', '**Möller**']),
+    change('angebot.docx', ['    - Weizen', '    - Weizen\n    - Dinkel']),
+    change('angebot.docx', ['| Brot | 64,00 € |', '| Brot | 64,00 € |\n| Kuchen | 88,50 € |']),
+    change('angebot.docx', ['## Leistungen', '## Unsere *Leistungen*']),
+    change('angebot.docx', ['Hafenstraße 3', 'Hafenstraße 5']),
+  ])
+  expect(told).toEqual(told.map(() => expect.stringMatching(/^Saved [^]*\.$/)))
+  expect(text).toBe(`# Angebot
+
+Bäckerei Nordlicht\\
+Hafenstraße 5
+
+4. März 2027
+
+Sehr geehrte Frau **Möller**,
+
+gern backen wir für Ihr Fest. Mehr auf [unserer Seite](https://example.com/fest).
+
+## Unsere *Leistungen*
+
+1. Brot
+    - Roggen
+    - Weizen
+    - Dinkel
+2. Kuchen
+
+> Frisch am Morgen.
+
+| Posten | Preis |
+| --- | --- |
+| Brot | 64,00 € |
+| Kuchen | 88,50 € |
+
+\`\`\`
+IBAN DE00
+\`\`\`
+
+Mit freundlichen Grüßen\\
+Ihre Backstube`)
+})
