@@ -22,7 +22,7 @@ const PAGE = {
 /** The app's side, with a person who takes the browser when they are told to. */
 async function startBridge() {
   const steps: JsonRecord[] = []
-  const person = { holds: false, dialog: '' }
+  const person = { holds: false, dialog: '', hasOldApp: false }
   const server = createServer((request, response) => {
     void readJson(request).then((body) => {
       const { pathname } = new URL(request.url ?? '', 'http://bridge')
@@ -43,6 +43,8 @@ async function startBridge() {
       if (pathname.endsWith('/tabs')) return answer(200, { tabs: [] })
       if (pathname.endsWith('/page')) return answer(200, PAGE)
       if (pathname.endsWith('/control')) person.holds = true
+      if (person.hasOldApp && pathname.endsWith('/aim'))
+        return answer(404, { error: 'not_found', message: `no route for POST ${pathname}` })
       if (pathname.endsWith('/aim')) return answer(200, { url: PAGE.url, on: PAGE.elements[0] })
       if (!pathname.endsWith('/action')) return answer(200, {})
       if (person.holds) return answer(409, { error: 'human_in_control', message: 'Theirs.' })
@@ -101,6 +103,13 @@ test.each([
   expect(turn.asked[0]).toContain('~~~\nhttps://mill.example/cart\nclick "Place order"\n~~~')
   expect(steps).toHaveLength(taken)
   expect(turn.told).toContain(told)
+})
+
+test('an app that can’t tell what a step acts on has its orders approved, too', async () => {
+  const { run, steps, person } = await startTask([ORDER, says('Done.')])
+  person.hasOldApp = true
+  expect((await run('cancel')).asked[0]).toContain('click "Place order"')
+  expect(steps).toEqual([])
 })
 
 test('the agent waits for the person, and goes on by itself', async () => {

@@ -64,6 +64,8 @@ export function openTaskBrowser(
     const note = asText(json.note)
     return isRecord(json.page) ? { ...asPage(json.page), ...(note && { note }) } : null
   }
+  const read = async (most: number, from = 0) =>
+    asPage((await ask(`GET /sessions/${id}/page?max_text=${most}&from=${from}`)).json)
   const control = async (): Promise<JsonRecord> => {
     const { control: now } = (await ask(`GET /sessions/${id}`)).json
     return asRecord(now)
@@ -87,9 +89,17 @@ export function openTaskBrowser(
     async start() {
       await ask('POST /sessions', { session_id: id })
     },
-    read: async (most, from = 0) =>
-      asPage((await ask(`GET /sessions/${id}/page?max_text=${most}&from=${from}`)).json),
-    aim: async (given) => (await ask(`POST /sessions/${id}/aim`, given)).json as unknown as StepAim,
+    read,
+    async aim(given) {
+      try {
+        return (await ask(`POST /sessions/${id}/aim`, given)).json as unknown as StepAim
+      } catch (error) {
+        // The server may be newer than the app. Then the page's list has to do.
+        if (!(error instanceof BrowserRefusal) || !error.message.startsWith('no route')) throw error
+        const { url, elements } = await read(0)
+        return { url, on: elements.find((one) => one.id === given.element) ?? null }
+      }
+    },
     step,
     look: async () => (await ask(`GET /sessions/${id}/screenshot`)).bytes.toString('base64'),
     address: async () => asText((await ask(`GET /sessions/${id}`)).json.url),
