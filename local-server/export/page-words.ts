@@ -33,29 +33,57 @@ function markOf(element: Element): readonly Mark[] {
   return href && /^(https?:|mailto:)/i.test(href) ? [{ href }] : []
 }
 
+/** These stand on lines of their own, whatever a page's styles make of them. */
+const ON_LINES =
+  /^(?:address|article|aside|blockquote|dd|div|dl|dt|figcaption|figure|footer|h[1-6]|header|li|p|section)$/
+const EDGE: InlineRun = { kind: 'text', text: '\u2029', marks: [] }
+const GAP: InlineRun = { kind: 'text', text: '\u200B', marks: [] }
+
+/** Often a page's styles alone part a time from what happens then, or one label from the next. */
+const isApart = (node: Node, next: Node | undefined) =>
+  tree.isElementNode(node) &&
+  (/^(?:button|label|output|time)$/.test(node.tagName) ||
+    (node.tagName === 'span' && next && tree.isElementNode(next) && next.tagName === 'span'))
+
+const runsInAll = (nodes: readonly Node[], marks: readonly Mark[], isCode = false) =>
+  nodes.flatMap((node, at): readonly InlineRun[] => {
+    const runs = runsIn(node, marks, isCode)
+    return !isCode && isApart(node, nodes[at + 1]) ? [...runs, GAP] : runs
+  })
+
 function runsIn(node: Node, marks: readonly Mark[], isCode = false): readonly InlineRun[] {
   if (tree.isTextNode(node)) return [{ kind: isCode ? 'code' : 'text', text: node.value, marks }]
   if (!('childNodes' in node)) return []
-  if (!tree.isElementNode(node)) return node.childNodes.flatMap((child) => runsIn(child, marks))
+  if (!tree.isElementNode(node)) return runsInAll(node.childNodes, marks)
   if (UNSEEN.includes(node.tagName)) return []
   if (node.tagName === 'br') return [{ kind: 'text', text: '\u2028', marks }]
   const within = [...marks, ...markOf(node)]
-  const inCode = isCode || node.tagName === 'code'
-  return node.childNodes.flatMap((child) => runsIn(child, within, inCode))
+  const runs = runsInAll(node.childNodes, within, isCode || node.tagName === 'code')
+  return ON_LINES.test(node.tagName) ? [EDGE, ...runs, EDGE] : runs
 }
 
 /** Spaces and line ends count once, as a browser draws them, and not at all at the edges. */
 function wordsOf(nodes: readonly Node[]): readonly InlineRun[] {
-  let isAfterSpace = true
-  const runs = nodes
-    .flatMap((node) => runsIn(node, []))
+  let end = '\n'
+  let isAfterGap = false
+  const runs = runsInAll(nodes, [])
     .map((run) => {
-      const spaced = run.text.replaceAll(/[^\S\u00A0\u2028]+/g, ' ').replaceAll(/ ?\u2028 ?/g, '\n')
-      const text = isAfterSpace ? spaced.replace(/^ /, '') : spaced
-      if (text !== '') isAfterSpace = /[ \n]$/.test(text)
+      if (run === GAP) isAfterGap = true
+      if (run === GAP || (run === EDGE && end === '\n')) return { ...run, text: '' }
+      const spaced = run.text
+        .replaceAll(/[^\S\u00A0\u2028\u2029]+/g, ' ')
+        .replaceAll(/ ?[\u2028\u2029] ?/g, '\n')
+      const shown = /\s$/.test(end) ? spaced.replace(/^ /, '') : spaced
+      const isOneWord = isAfterGap && /[\p{L}\d]$/u.test(end) && /^[\p{L}\d]/u.test(shown)
+      const text = isOneWord ? ` ${shown}` : shown
+      if (text !== '') {
+        end = text.slice(-1)
+        isAfterGap = false
+      }
       return { ...run, text }
     })
     .filter(({ text }) => text !== '')
+  while (runs.at(-1)?.text.trim() === '') runs.pop()
   const last = runs.at(-1)
   return last ? runs.with(-1, { ...last, text: last.text.trimEnd() }) : []
 }
@@ -102,9 +130,11 @@ function textBlock(kind: 'title' | 'text' | 'quote', nodes: readonly Node[]): re
 }
 
 function codeBlock(node: Element): readonly Block[] {
-  const text = runsIn(node, [])
+  const text = runsInAll(node.childNodes, [], true)
     .map((run) => run.text)
     .join('')
+    .replaceAll(/\u2028|\u2029+/g, '\n')
+    .replace(/^\n/, '')
     .trimEnd()
   return text === '' ? [] : [{ kind: 'code', text }]
 }
