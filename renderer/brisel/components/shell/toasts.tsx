@@ -1,6 +1,8 @@
 import { Toast as ToastBase } from '@base-ui/react/toast'
-import { useEffect } from 'react'
+import { useEffect, useRef, type RefObject } from 'react'
 import { useTexts } from '../../../lib/i18n'
+import { endAll } from '../../../lib/end-all'
+import { observeSize } from '../../../lib/page/observe-size'
 import { Button, Icon, IconButton, cx, useFloatPresence, type IconName } from '../../../ui'
 import { connectToasts } from '../../state/store/toasts'
 import './toasts.css'
@@ -18,6 +20,8 @@ function ToastList() {
   const t = useTexts('shell')
   const { toasts, add, close } = ToastBase.useToastManager()
   useFloatPresence(toasts.length > 0)
+  const place = useRef<HTMLDivElement>(null)
+  useClearComposers(place, toasts.length)
   useEffect(() => {
     connectToasts({
       // What went wrong is heard at once, everything else when the screen reader has finished.
@@ -27,13 +31,41 @@ function ToastList() {
   }, [add, close])
   return (
     <ToastBase.Portal>
-      <ToastBase.Viewport className="toasts" aria-label={t('notices.title')}>
+      <ToastBase.Viewport ref={place} className="toasts" aria-label={t('notices.title')}>
         {toasts.map((toast) => (
           <ToastCard key={toast.id} toast={toast} />
         ))}
       </ToastBase.Viewport>
     </ToastBase.Portal>
   )
+}
+
+/** Composers at the foot of the page stay free: their buttons are where the toasts would stand. */
+function useClearComposers(place: RefObject<HTMLElement | null>, count: number) {
+  useEffect(() => {
+    const { current: toasts } = place
+    if (!toasts || count === 0) return undefined
+    const composers = [...document.querySelectorAll('.composer-frame')]
+    const rise = () => {
+      toasts.style.removeProperty('--rise')
+      const { left, top, bottom } = toasts.getBoundingClientRect()
+      const covered = composers
+        .filter((composer) => isInFront(composer, toasts))
+        .map((composer) => composer.getBoundingClientRect())
+        .filter((box) => box.right > left && box.top < bottom && box.bottom > top)
+      if (covered.length === 0) return
+      const room = bottom - Math.min(...covered.map((box) => box.top))
+      toasts.style.setProperty('--rise', `${Math.ceil(room) + 12}px`)
+    }
+    return endAll([document.body, ...composers].map((element) => observeSize(element, rise)))
+  }, [place, count])
+}
+
+/** A dialog can lie over the composer of the chat. */
+function isInFront(composer: Element, toasts: Element): boolean {
+  const { x, y, width, height } = composer.getBoundingClientRect()
+  const there = document.elementsFromPoint(x + width / 2, y + height / 2)
+  return composer.contains(there.find((element) => !toasts.contains(element)) ?? null)
 }
 
 const GLYPHS: Readonly<Record<string, IconName>> = {
