@@ -49,10 +49,11 @@ export function createAgent(env: Environment): (stores: Stores) => Agent {
     // The usual model is the chosen provider's. Another one answers where that is not set up.
     const isChosen = [connection.type, ''].includes(settings.value('planning_provider'))
     const usual = isChosen ? settings.value('planning_model') : ''
-    // It was picked when only the practice agent was there.
-    const isAway = connection.type !== 'quorl_cloud' && isHostedModel(task.model)
-    const picked = isAway ? '' : task.model
-    const model = picked || usual || (await defaultModel(connection))
+    // A hosted one was picked when only the practice agent was there.
+    const isThere = (model: string | null) =>
+      connection.type === 'quorl_cloud' || !isHostedModel(model)
+    const picked = [task.model, usual].find((model) => model && isThere(model))
+    const model = picked ?? (await defaultModel(connection))
     const setting = { ...limitsIn(settings), patienceMs, stores, pageChecker }
     return modelAgent(connection, model, setting)(task, stage)
   }

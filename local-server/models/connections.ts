@@ -63,3 +63,10 @@ export function findConnection(
   // Practice ends where there is a model, and the account stays.
   return usable.find((connection) => !isPractice(connection)) ?? usable[0] ?? null
 }
+
+/** Who answers for the hosted service's models while those are there for practice. Null when they do. */
+export function hostedStandIn(settings: Settings, hosted: HostedCredential): ProviderId | null {
+  if (!isPractice(connectionOf('quorl_cloud', settings, hosted))) return null
+  const answering = findConnection(settings, hosted)
+  return answering && !isPractice(answering) ? answering.type : null
+}

@@ -5,7 +5,7 @@ import type { HostedCredential } from '../store/hosted-credential'
 import type { Settings } from '../store/settings'
 import { apiUrl, completionsHeaders } from './chat-completions-api'
 import type { Connection } from './connections'
-import { connectionOf, findConnection, isPractice, isUsable } from './connections'
+import { connectionOf, findConnection, hostedStandIn, isPractice, isUsable } from './connections'
 import { messagesHeaders, messagesUrl } from './messages-api'
 
 /** Answers in half the time, and in half the words. With the other one there are two to compare. */
@@ -83,16 +83,18 @@ export function openModelCatalogue(settings: Settings, hosted: HostedCredential)
           return { type, isLive: told.length > 0, models }
         }),
       )
+      const standIn = hostedStandIn(settings, hosted)
       const byType = <T>(pick: (list: (typeof lists)[number]) => T) =>
         Object.fromEntries(lists.map((list) => [providerTypeOf(list.type), pick(list)]))
       const isLive = lists.some((list) => list.type === 'quorl_cloud' && list.isLive)
       return {
         recommendedModels: byType(({ models }) => models),
-        recommendedPair: byType(({ models: [first = '', ...others] }) => [
-          first,
-          first,
-          others.at(-1) ?? first,
-        ]),
+        recommendedPair: byType(({ type, models }) => {
+          // The one that answers where nobody picked any.
+          const first = MODEL_PROVIDERS[type].models[0] ?? models[0] ?? ''
+          return [first, first, models.at(-1) ?? first]
+        }),
+        hostedStandIn: standIn === null ? '' : providerTypeOf(standIn),
         quorlCatalog: isLive ? 'live' : 'stored',
         imageModels: [],
         imageModelDefault: '',

@@ -267,6 +267,11 @@ test('whoever practised in an account gets a model’s answers once they add one
   await json('PUT', '/settings/openai_base_url', { value: provider.url })
   expect(textOf(await say('Hello', { model: 'verdile_ruv' }))).toBe('Here is your **list**.')
   expect(provider.seen[0]?.body.model).toBe('first-model')
+  // So the app names that one.
+  expect(await json('GET', '/settings/recommended-models?refresh=true')).toMatchObject({
+    hostedStandIn: 'openai-compatible',
+    recommendedPair: { 'openai-compatible': ['first-model', 'first-model', 'second-model'] },
+  })
 })
 
 test('a step that failed is no answer', async () => {

@@ -1,5 +1,5 @@
 /** The models that a person may pick, as the local server knows them. */
-import { asList, isRecord, isText, type JsonRecord } from '../../../../shared/json'
+import { asList, asText, isRecord, isText, type JsonRecord } from '../../../../shared/json'
 import { HOSTED_PROVIDER } from '../../../../shared/hosted/hosted-provider'
 import { planTierOrNull, type PlanTier } from '../../../lib/hosted/plan-tiers'
 
@@ -22,6 +22,8 @@ export interface ModelCatalog {
   readonly recommendedModels: ByProvider<readonly string[]>
   /** For planning, coding and routing. */
   readonly recommendedPair: ByProvider<readonly string[]>
+  /** The provider that answers for the hosted models, where those are there for practice. Mostly empty. */
+  readonly hostedStandIn: string
   /** A stored copy of the hosted list stands in until the live one comes. */
   readonly quorlCatalog: 'live' | 'stored'
   readonly imageModels: readonly string[]
@@ -105,6 +107,7 @@ export function mergeModelCatalog(
     ...images,
     recommendedModels: withoutImages(recommended, images.imageModels),
     recommendedPair: { ...known.recommendedPair, ...readMap(answer.recommendedPair, isList) },
+    hostedStandIn: asText(answer.hostedStandIn),
     quorlCatalog: hostedState === 'stored' ? 'stored' : 'live',
     modelEfforts: { ...known.modelEfforts, ...readMap(answer.modelEfforts, isRecord) },
     modelEnabled: mapOr(answer.modelEnabled, known.modelEnabled, isBoolean),

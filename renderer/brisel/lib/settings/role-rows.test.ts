@@ -43,6 +43,19 @@ test('the hosted service answers with what it offers alone', () => {
   expect(roleRow(settings, 'planning')).toMatchObject({ model: 'ruv', allowsCustom: false })
 })
 
+test('who answers for the hosted models is shown in their place', () => {
+  const own = { ...newProviderEntry('openai-compatible'), baseUrl: 'http://localhost:1/v1' }
+  const settings = record({
+    providers: [withKey('quorl-cloud'), own],
+    recommendedModels: { 'quorl-cloud': ['ruv'], 'openai-compatible': ['small', 'large'] },
+    recommendedPair: { 'openai-compatible': ['small', 'small', 'large'] },
+    planningModel: 'ruv',
+  })
+  expect(roleRow(settings, 'planning').model).toBe('ruv')
+  const { provider, model } = roleRow({ ...settings, hostedStandIn: own.type }, 'planning')
+  expect([provider, model]).toEqual(['openai-compatible', 'small'])
+})
+
 test('a new model brings its own effort, and leaves the other roles alone', () => {
   const modelEfforts = { big: { efforts: ['low', 'high'], default: 'high' } }
   const settings = record({

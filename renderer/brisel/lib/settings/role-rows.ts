@@ -53,8 +53,12 @@ const NO_MODELS: readonly string[] = []
 
 export function roleRow(settings: SettingsRecord, role: ModelRole): RoleRow {
   const stored = roleProvider(settings, role)
-  const isUsable = configuredProviders(settings).some(({ type }) => type === stored)
-  const provider = isUsable ? stored : defaultProviderType(listedProviders(settings))
+  const configured = configuredProviders(settings).map(({ type }) => type)
+  // Models that are there for practice answer nothing once there are others.
+  const standIn =
+    stored === HOSTED_PROVIDER && configured.find((type) => type === settings.hostedStandIn)
+  const isUsable = !standIn && configured.includes(stored)
+  const provider = standIn || (isUsable ? stored : defaultProviderType(listedProviders(settings)))
   const standard = proposedModel(settings, provider, role)
   const offered = settings.recommendedModels?.[provider] ?? NO_MODELS
   const allowsCustom = provider !== HOSTED_PROVIDER

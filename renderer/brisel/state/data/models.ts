@@ -7,37 +7,54 @@ import { withCurrentModel } from '../../lib/models/model-choice'
 import { HOUSE_MODEL_ID, MODEL_ROUTER_ID, modelLabel } from '../../lib/models/model-names'
 import type { SettingsRecord } from '../../lib/settings/settings-model'
 import { newTaskPicks } from '../store/composer'
-import { planningModels, planningProviderType, settings } from './settings'
+import { planningProviderType, settings } from './settings'
 
 export interface OfferedModel {
   readonly id: string
   readonly name: string
 }
 
-/** Those of the provider that plans, and what new tasks start with, also when the list leaves it out. */
+/** Those of the provider that answers, and what new tasks start with, also when the list leaves it out. */
 export function useOfferedModels(): readonly OfferedModel[] {
   const known = useStore(settings)
   const { model } = useStore(newTaskPicks)
-  return useMemo(() => offeredModels(known, model), [known, model])
+  return useMemo(() => offeredModels(known, answeringPick(known, model)), [known, model])
 }
+
+/** The provider that plans, or the one that answers in its place. */
+function answeringType(known: SettingsRecord): string {
+  const planning = planningProviderType(known)
+  return (planning === HOSTED_PROVIDER && known.hostedStandIn) || planning
+}
+
+const answeringModels = (known: SettingsRecord): readonly string[] =>
+  known.recommendedModels?.[answeringType(known)] ?? []
 
 /**
  * The model that answers where the person's own provider does, which has nothing to choose from. Null
  * for the hosted service.
  */
 export function connectedModel(known: SettingsRecord): string | null {
-  if (planningProviderType(known) === HOSTED_PROVIDER) return null
-  const chosen = textOf(known.planningModel)
+  const type = answeringType(known)
+  if (type === HOSTED_PROVIDER) return null
+  const chosen = type === planningProviderType(known) ? textOf(known.planningModel) : ''
   // The hosted model stands there until another one was picked.
-  return chosen !== '' && chosen !== HOUSE_MODEL_ID ? chosen : (planningModels(known)[0] ?? null)
+  if (chosen !== '' && chosen !== HOUSE_MODEL_ID) return chosen
+  return known.recommendedPair?.[type]?.[0] || (answeringModels(known)[0] ?? null)
 }
+
+/** A hosted model that was picked for practice answers nothing once there is another provider. */
+export const answeringPick = (known: SettingsRecord, model: string): string =>
+  known.hostedStandIn && known.recommendedModels?.[HOSTED_PROVIDER]?.includes(model)
+    ? MODEL_ROUTER_ID
+    : model
 
 function offeredModels(known: SettingsRecord, picked: string): readonly OfferedModel[] {
   // Whoever runs a model knows it by its id.
-  const isOwnServer = planningProviderType(known) === 'openai-compatible'
+  const isOwnServer = answeringType(known) === 'openai-compatible'
   const nameOf = (id: string) =>
     isOwnServer ? (known.modelLabels?.[id] ?? id) : modelLabel(id, known.modelLabels)
-  const listed = planningModels(known).map((id) => ({ id, name: nameOf(id) }))
+  const listed = answeringModels(known).map((id) => ({ id, name: nameOf(id) }))
   const current = picked === MODEL_ROUTER_ID ? (connectedModel(known) ?? '') : picked
   return withCurrentModel(listed, current, nameOf(current))
 }

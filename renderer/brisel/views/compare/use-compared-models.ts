@@ -1,4 +1,5 @@
 import { useMemo } from 'react'
+import { HOSTED_PROVIDER } from '../../../../shared/hosted/hosted-provider'
 import { useStore } from '../../../lib/store'
 import { modelLabel } from '../../lib/models/model-names'
 import { useOfferedModels, type OfferedModel } from '../../state/data/models'
@@ -11,6 +12,7 @@ export function useComparedModels(): readonly OfferedModel[] {
   return useMemo(() => {
     const ids = new Set(offered.map(({ id }) => id))
     const others = (known.providers ?? [])
+      .filter(({ type }) => type !== HOSTED_PROVIDER || !known.hostedStandIn)
       .flatMap(({ type }) => known.recommendedModels?.[type] ?? [])
       .filter((id) => !ids.has(id))
     return [
