@@ -1,11 +1,11 @@
-import { basename } from 'node:path'
 import { SOURCE_LOCALE, type SupportedLocale } from '../../../shared/i18n/locales'
 import type { HistoryEntry, Stage, Task } from '../agent'
-import { readAsWritten, whatIsLookedAt } from '../../docs/for-agent'
+import { whatIsLookedAt } from '../../docs/for-agent'
 import type { Tool } from '../tools/tool'
 import { appGuide } from './app-guide'
-import { attachedIn, fenced } from './attached'
+import { attachedIn } from './attached'
 import type { LongFile } from './attached'
+import { readMadeFiles, toldOfFiles, type MadeFile } from './made-files'
 import type { Image, ModelMessage } from '../../models/model'
 
 const SYSTEM = `You are Vekko, an agent that works for a person in a desktop app.
@@ -32,17 +32,14 @@ create_doc, and say in the chat only in a sentence what it holds.`
 
 const START_LEFT_OUT = 'The beginning of this conversation is left out: it was too long for you.'
 
-/** A longer file is named alone. The model can read it. */
-const LONGEST_SHOWN_FILE = 30_000
-
 /** What a model is told before it answers, in the parts that can be left out. */
 export interface Brief {
   readonly task: Task
   readonly tools: readonly Tool[]
   /** What the person has before their eyes. Empty where nobody told. */
   readonly lookedAt: string
-  /** What the agent made in this task, written out. */
-  readonly files: readonly string[]
+  /** What the agent made in this task. */
+  readonly files: readonly MadeFile[]
   /** The conversation, the oldest first, up to the person's last message. */
   readonly said: readonly Said[]
   /** What the model did in this turn. */
@@ -90,7 +87,7 @@ export async function openBrief(task: Task, stage: Stage, tools: readonly Tool[]
       return { role: entry.role, text, ...others }
     }),
   )
-  const files = await Promise.all(task.files.map((path) => madeFile(path, task, tools.length > 0)))
+  const files = await readMadeFiles(task)
   const { docContext } = task
   const doc = docContext && stage.documents.read(String(docContext['artifactId']))
   const lookedAt = docContext && doc ? whatIsLookedAt(docContext, doc) : ''
@@ -104,7 +101,7 @@ export function systemOf({ task, tools, lookedAt, files, outlines, isCut }: Brie
     appGuide(task.locale),
     tools.some(({ name }) => name === 'create_file') ? HOW_TO_MAKE_FILES : '',
     task.instructions,
-    ...files,
+    ...toldOfFiles(files, task, tools.length > 0),
     lookedAt,
     isCut ? START_LEFT_OUT : '',
     steps === '' ? '' : `You have taken these steps for the last message already:\n${steps}`,
@@ -149,13 +146,6 @@ function inTurns(said: readonly Said[]): readonly ModelMessage[] {
   )
 }
 
-async function madeFile(path: string, { locale }: Task, canRead: boolean) {
-  const name = basename(path)
-  const reading = await readAsWritten(path, locale)
-  if (reading.kind === 'missing') return `You made the file ${name} in this task. It was deleted.`
-  if (reading.kind === 'unreadable') return `You made the file ${name} in this task.`
-  if (canRead && reading.text.length > LONGEST_SHOWN_FILE) {
-    return `You made the file ${name} in this task. It is long: read_file shows it.`
-  }
-  return `You made the file ${name} in this task:\n${fenced(reading.text)}`
-}
+/** What the model sees of its files is as they are now, also after it has changed them. */
+export const withFilesOfNow = async (brief: Brief): Promise<Brief> =>
+  brief.files.length === 0 ? brief : { ...brief, files: await readMadeFiles(brief.task) }

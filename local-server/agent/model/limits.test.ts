@@ -258,6 +258,42 @@ test('a model reads and changes what another task made, as a new version', async
   })
 })
 
+test('of its own files a model sees the latest, as they are now, and can read the others', async () => {
+  const long = (word: string) => `<h1>${word}</h1>${`<p>${word}</p>`.repeat(1000)}`
+  const write = (filename: string, content: string) =>
+    calls('create_file', { title: filename, filename, content })
+  const bread = { file: 'bread.md', changes: [{ old: 'Rye', new: 'Spelt' }], summary: 'Spelt' }
+  const { say, provider } = await startWith([
+    write('index.html', long('First')),
+    write('other.html', long('Second')),
+    write('bread.md', '# Rye'),
+    says('Made'),
+    calls('change_file', bread),
+    write('index.html', '<h1>From memory</h1>'),
+    calls('read_file', { file: 'index.html' }),
+    write('index.html', '<h1>Short</h1>'),
+    says('Done'),
+  ])
+  await say('Two pages and a list', { conversation: 'task-1' })
+  await say('Spelt, and the first page shorter', { conversation: 'task-1' })
+  const asked = provider.seen.slice(4).map(({ body }) => body)
+  const [first = '', second = ''] = asked.map(({ messages }) =>
+    String(asRecord(asList(messages)[0]).content),
+  )
+  expect(first).toContain('# Rye')
+  expect(first).toMatch(/index\.html in this task\. It has \d+ characters: read_file/)
+  expect(first).not.toContain('<h1>')
+  expect(second).toContain('# Spelt')
+  expect(second).not.toContain('Rye')
+  const results = asked.slice(1).map(({ messages }) => asRecord(asList(messages).at(-1)).content)
+  expect(results).toEqual([
+    expect.stringMatching(/^Saved/),
+    expect.stringContaining('you have not seen what stands in it'),
+    expect.stringContaining('<h1>First'),
+    expect.stringMatching(/^Saved/),
+  ])
+})
+
 test('a model hears what goes wrong where the person has its page open', async () => {
   const { call, json, provider } = await startWith([
     calls('create_file', { title: 'Page', filename: 'index.html', content: '<p>Hello' }),

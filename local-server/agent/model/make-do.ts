@@ -1,6 +1,7 @@
 import type { Texts } from '../texts/texts'
 import { roundOf, systemOf } from './brief'
 import type { Brief, Said } from './brief'
+import { toldOfFiles } from './made-files'
 import type { ModelResult } from '../../models/model'
 
 const PICTURE_LEFT_OUT = '[A picture was attached here, which you cannot see.]'
@@ -93,11 +94,11 @@ function excessOf(brief: Brief, refusal: string): number {
 const PICTURE = 6000
 
 /** Of all that can be left out. */
-const lengthOf = ({ said, rounds, files }: Brief) =>
+const lengthOf = ({ task, tools, said, rounds, files }: Brief) =>
   [
     ...said.map(({ text, images }) => text.length + images.length * PICTURE),
     ...rounds.map(({ length }) => length),
-    ...files.map((file) => file.length),
+    ...toldOfFiles(files, task, tools.length > 0).map((told) => told.length),
   ].reduce((sum, length) => sum + length, 0)
 
 function leaveOut(brief: Brief, excess: number): Less | null {

@@ -6,12 +6,13 @@ import { refused } from '../tools/tool'
 import type { Tool, ToolAnswer, Workplace } from '../tools/tool'
 import { toolsFor } from '../tools/toolkits'
 import { openWholeFiles } from '../tools/whole-files'
-import { messagesOf, openBrief, roundOf, systemOf } from './brief'
+import { messagesOf, openBrief, roundOf, systemOf, withFilesOfNow } from './brief'
 import type { Brief } from './brief'
 import { whoIs } from '../../models/connections'
 import type { Connection } from '../../models/connections'
 import { hear } from './hear'
 import type { Heard } from './hear'
+import { shownFiles } from './made-files'
 import { makeDo } from './make-do'
 import type { ModelCall, ModelMessage, ModelRequest, ModelResult } from '../../models/model'
 import { ProviderError } from '../../models/model'
@@ -40,6 +41,8 @@ export const modelAgent =
     const progress = watchSteps()
     const lost = failed('model_repeats', noticeIn(task.locale, 'repeats'), { model })
     let brief = await openBrief(task, stage, tools)
+    for (const { path } of shownFiles(brief.files, task, tools.length > 0))
+      wholeFiles.noteSeen(path)
     let isEmpty = true
     let spent = 0
     let continued = 0
@@ -77,6 +80,7 @@ export const modelAgent =
         )
         // A file is an answer, too. A step that failed is none.
         const hasDone = results.some((one) => one !== 'stuck' && one.ok)
+        if (hasDone) brief = await withFilesOfNow(brief)
         isEmpty &&= !hasDone && stage.written().trim() === ''
         const isOver = added.length === 0 && results.length === 0
         if (!isOver && spent >= setting.tokens)

@@ -49,6 +49,7 @@ export const readFiles: Toolkit = (place) => [
       const reading = await readAsWritten(path, place.task.locale)
       if (reading.kind !== 'text')
         return refused(`${shownName} holds nothing that can be read as text.`)
+      place.wholeFiles.noteSeen(path)
       const start = Math.max(0, Math.trunc(Number(from)) || 0)
       const part = reading.text.slice(start, start + PART)
       const rest = reading.text.length - start - part.length

@@ -1,0 +1,64 @@
+import { stat } from 'node:fs/promises'
+import { basename } from 'node:path'
+import { orIfMissing } from '../../../node/files'
+import { readAsWritten } from '../../docs/for-agent'
+import type { Task } from '../agent'
+import { fenced } from './attached'
+
+/** How much of its files goes out with every message, in characters. A model with tools reads the rest. */
+const MOST_SHOWN = 12_000
+/** Who is asked to change a certain file needs to see it. */
+const MOST_SHOWN_TO_CHANGE = 30_000
+
+/** A file that the model made in this task, as it is now. */
+export interface MadeFile {
+  readonly path: string
+  /** Null where there is none, or no file any more. */
+  readonly text: string | null
+  readonly isDeleted: boolean
+}
+
+/** The latest first. */
+export async function readMadeFiles({ files, locale }: Task): Promise<readonly MadeFile[]> {
+  const read = await Promise.all(
+    files.map(async (path) => {
+      const reading = await readAsWritten(path, locale)
+      const facts = await orIfMissing(stat(path), null)
+      const text = reading.kind === 'text' ? reading.text : null
+      const file = { path, text, isDeleted: reading.kind === 'missing' }
+      return { file, changedAt: facts?.mtimeMs ?? 0 }
+    }),
+  )
+  return read.toSorted((one, other) => other.changedAt - one.changedAt).map(({ file }) => file)
+}
+
+/** Those whose text the model sees with each message. Without tools it could not see them otherwise. */
+export function shownFiles(
+  files: readonly MadeFile[],
+  { tools }: Task,
+  canRead: boolean,
+): readonly MadeFile[] {
+  if (!canRead) return files
+  const most = tools ? MOST_SHOWN_TO_CHANGE : MOST_SHOWN
+  let length = 0
+  return files.filter(({ text }) => {
+    length += text?.length ?? 0
+    return length <= most
+  })
+}
+
+export function toldOfFiles(
+  files: readonly MadeFile[],
+  task: Task,
+  canRead: boolean,
+): readonly string[] {
+  const shown = shownFiles(files, task, canRead)
+  return files.map((file) => {
+    const made = `You made the file ${basename(file.path)} in this task`
+    if (file.isDeleted) return `${made}. It was deleted.`
+    if (file.text === null) return `${made}.`
+    return shown.includes(file)
+      ? `${made}:\n${fenced(file.text)}`
+      : `${made}. It has ${file.text.length} characters: read_file shows them.`
+  })
+}
