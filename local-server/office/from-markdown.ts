@@ -131,7 +131,8 @@ function withoutLoneSteps(blocks: readonly Block[]): readonly Block[] {
   return blocks.map((block, at) => {
     if (block.kind !== 'step') return block
     const { start = 1, text } = block
-    const isLone = start > count + 1 && blocks[at + 1]?.kind !== 'step'
+    const next = blocks[at + 1]
+    const isLone = start > count + 1 && !(next?.kind === 'step' && next.start === start + 1)
     if (!isLone) count = start
     const number = { kind: 'text', text: `${start}. `, marks: [] } as const
     return isLone && typeof text !== 'string' ? { kind: 'text', text: [number, ...text] } : block

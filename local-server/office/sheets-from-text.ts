@@ -4,7 +4,7 @@ import { readCsv } from './csv'
 import { withFollowingFormulas } from './following-formulas'
 import type { WrittenSheet } from './following-formulas'
 import { formulaInFile } from './formula-tokens'
-import { FormulaFault, NotKnown } from './formula-values'
+import { FormulaFault, isDateFormat, NotKnown } from './formula-values'
 import type { Result } from './formula-values'
 import { outcomeOf } from './formulas'
 import type { Cells, Outcome } from './formulas'
@@ -196,9 +196,8 @@ function lengthOf(cell: Cell = ''): number {
   const value = 'amount' in cell ? cell.amount : (cell.value ?? cell.fault ?? '')
   if (typeof value !== 'number') return String(value).length
   if (format === '') return lengthOf(value)
-  // Its whole part and as much as the format adds to that.
-  return Math.max(
-    format.length,
-    String(Math.trunc(value)).length + format.replace(/^.*#0?/, '').length,
-  )
+  if (isDateFormat(format)) return format.length
+  const whole = String(Math.trunc(value)).length
+  // Thousands are set apart, and the format adds the rest.
+  return whole + Math.floor((whole - 1) / 3) + format.replaceAll(/#,##0|"/g, '').length
 }

@@ -77,7 +77,7 @@ class MarkedText {
   private readonly starts: ReadonlyMap<string, Step> = new Map<string, Step>([
     ['tbl', () => void this.tables.push([])],
     ['tr', () => void this.tables.at(-1)?.push([])],
-    ['tc', ({ attribute }) => void this.cells.push(newCell(attribute('gridSpan')))],
+    ['tc', () => void this.cells.push(newCell())],
     ['gridSpan', ({ attribute }) => this.widenCell(attribute('w:val'))],
     ['p', () => void this.paragraphs.push({ runs: [], style: '', list: '', level: 0 })],
     ['pStyle', ({ attribute }) => this.describe({ style: attribute('w:val') })],
@@ -159,7 +159,7 @@ class MarkedText {
   }
 }
 
-const newCell = (columns = ''): Cell => ({ blocks: [], columns: Number(columns) || 1 })
+const newCell = (): Cell => ({ blocks: [], columns: 1 })
 
 /** A table within a table stands in one cell, where its lines are as good as any. */
 function tableText(rows: readonly (readonly string[])[]): string {

@@ -110,6 +110,8 @@ Hafenstraße 3
 
 4. März 2027
 
+1. Mahnung
+
 Sehr geehrte Frau **Müller**,
 
 gern backen wir für Ihr Fest. Mehr auf [unserer Seite](https://example.com/fest).
@@ -150,6 +152,8 @@ Bäckerei Nordlicht\\
 Hafenstraße 5
 
 4. März 2027
+
+1. Mahnung
 
 Sehr geehrte Frau **Möller**,
 
