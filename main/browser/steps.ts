@@ -153,7 +153,7 @@ async function freePoint(
   await host.pacing.sleep(SCROLL_AGAIN_MS)
   const again = await host.ask({ kind: 'reach', id, at })
   if (again.ok) return again
-  const { covering } = again
+  const covering = seen.covering ?? again.covering
   const other = covering
     ? `${calledBy(covering)}${covering.id === null ? '' : `, element ${covering.id},`}`
     : 'something else'
