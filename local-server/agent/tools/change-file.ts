@@ -10,6 +10,7 @@ import { decodeText } from '../../reading/plain-text'
 import { readAsText } from '../../reading/read-file'
 import { textsIn } from '../texts/texts'
 import { findArtifact } from './find-artifact'
+import { lostLayout } from './lost-layout'
 import { faultsOf } from './page-check'
 import { refused, succeeded } from './tool'
 import type { Toolkit } from './tool'
@@ -56,6 +57,7 @@ export const changeFile: Toolkit = (place) => [
         content: written.content,
         summary: trimmed(summary) || 'Changed',
       }
+      const lost = await lostLayout(artifact)
       if (!(await artifacts.save(artifact, change, newest?.id ?? null))) {
         return refused(`${artifact.file} was changed by the person meanwhile. Read it again first.`)
       }
@@ -63,8 +65,8 @@ export const changeFile: Toolkit = (place) => [
       place.wholeFiles.noteOwn(record)
       place.stage.emit({ type: 'response.artifact_created', artifact: record })
       const faults = await faultsOf(place, record)
-      const told = [`Saved a new version of ${artifact.file}.${faults}`, written.note ?? '']
-      return succeeded(told.join(' ').trimEnd(), change.summary)
+      const told = [`Saved a new version of ${artifact.file}.${faults}`, written.note, lost]
+      return succeeded(told.filter(Boolean).join(' '), change.summary)
     },
   },
 ]

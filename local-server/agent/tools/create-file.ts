@@ -3,6 +3,7 @@ import { plainFileName } from '../../../node/files'
 import { contentFor, HOW_TO_WRITE_OFFICE_FILES } from '../../office/from-text'
 import { textsIn } from '../texts/texts'
 import { openBegunFiles } from './begun-files'
+import { lostLayout } from './lost-layout'
 import { faultsOf } from './page-check'
 import { refused, succeeded } from './tool'
 import type { Toolkit } from './tool'
@@ -45,6 +46,7 @@ export const createFile: Toolkit = (place) => {
         const given = contentFor(file, whole ?? content)
         const written = known ? await place.wholeFiles.ontoNewest(known, given) : given
         if (!written.ok) return refused(written.reason)
+        const lost = known ? await lostLayout(known) : ''
         const artifact = await place.stage.createArtifact({
           title: asText(title) || file,
           file,
@@ -53,8 +55,8 @@ export const createFile: Toolkit = (place) => {
         })
         place.wholeFiles.noteOwn(artifact)
         const faults = await faultsOf(place, artifact)
-        const told = [`Saved ${file}. The person sees it as a card.${faults}`, written.note ?? '']
-        return succeeded(told.join(' ').trimEnd(), `Saved ${file}`)
+        const told = [`Saved ${file}. The person sees it as a card.${faults}`, written.note, lost]
+        return succeeded(told.filter(Boolean).join(' '), `Saved ${file}`)
       },
     },
   ]
