@@ -92,3 +92,25 @@ test.each([
 ])('%s comes to %s', (formula, result) => {
   expect(resultOf(formula)).toBe(result)
 })
+
+test.each([
+  ['the sum of a column takes in a new last entry', '=SUM(B1:B2)', '=SUM(B1:B3) → 8'],
+  ['the sum of a row stays in its row', '=SUM(B2:C2)', '=SUM(B2:C2) → 3'],
+  ['a sum of the first entries alone stays one', '=SUM(B1:B1)', '=SUM(B1:B1) → 2'],
+  ['a whole column has no last entry', '=MAX(C:C)', '=MAX(C:C) → 1'],
+])('%s', (_, formula, followed) => {
+  const before = `a,2,1\nb,3\n\nc,"${formula}"`
+  const after = before.replace('b,3\n', 'b,3\nnew,3\n')
+  const file = contentFor('a.xlsx', after, before)
+  expect(file.ok && readPackage(Buffer.from(file.content))?.split('\n').at(-1)).toBe(
+    `c,${followed}`,
+  )
+})
+
+test('a running total does not take in what comes after it', () => {
+  const before = 'a,1,=SUM(B$1:B1)\nb,2,=SUM(B$1:B2)'
+  const file = contentFor('a.xlsx', `${before}\nnew,4,=SUM(B$1:B3)`, before)
+  expect(file.ok && readPackage(Buffer.from(file.content))).toBe(
+    '[Sheet Sheet 1]\na,1,=SUM(B$1:B1) → 1\nb,2,=SUM(B$1:B2) → 3\nnew,4,=SUM(B$1:B3) → 7',
+  )
+})

@@ -1,13 +1,13 @@
 import { typedCells } from './amounts'
 import { columnName } from './columns'
 import { readCsv } from './csv'
-import { withFollowingFormulas } from './following-formulas'
-import type { WrittenSheet } from './following-formulas'
-import { formulaInFile } from './formula-tokens'
-import { FormulaFault, isDateFormat, NotKnown } from './formula-values'
-import type { Result } from './formula-values'
-import { outcomeOf } from './formulas'
-import type { Cells, Outcome } from './formulas'
+import { withFollowingFormulas } from './formulas/following'
+import type { WrittenSheet } from './formulas/following'
+import { formulaInFile } from './formulas/tokens'
+import { FormulaFault, isDateFormat, NotKnown } from './formulas/values'
+import type { Result } from './formulas/values'
+import { outcomeOf } from './formulas/outcome'
+import type { Cells, Outcome } from './formulas/outcome'
 import { isTableLine, plain, tableRows } from './plain-text'
 import type { Cell, Formula, Sheet } from './spreadsheet'
 
@@ -124,37 +124,44 @@ function formulaOf(cell: string): string {
 }
 
 /** What the formulas of one workbook may look at together. */
-const MOST_CELLS_READ = 2_000_000
+const MOST_CELLS_READ = 10_000_000
 
 /** Works each formula out once, when it is first asked for. */
 function openFormulas(parts: readonly Part[]) {
-  const known = new Map<string, Outcome>()
+  const known = parts.map(({ rows }) => rows.map((): Outcome[] => []))
   let read = 0
 
   const outcomeAt = (sheet: number, column: number, row: number): Outcome => {
-    const cell = parts[sheet]?.rows[row]?.[column] ?? ''
-    if (!isFormula(cell)) return { kind: 'value', ...plainResult(cell) }
-    const at = `${sheet}:${column}:${row}`
-    const before = known.get(at)
+    const outcomes = known[sheet]?.[row]
+    if (!outcomes) return NOTHING
+    const before = outcomes[column]
     if (before) return before
+    const cell = parts[sheet]?.rows[row]?.[column] ?? ''
     // A formula that needs itself has no value, and nor has one that needs such a formula.
-    known.set(at, { kind: 'unknown' })
-    const outcome = outcomeOf(formulaOf(cell), cellsFrom(sheet))
-    known.set(at, outcome)
+    outcomes[column] = { kind: 'unknown' }
+    const outcome = isFormula(cell)
+      ? outcomeOf(formulaOf(cell), cellsFrom(sheet))
+      : ({ kind: 'value', ...plainResult(cell) } as const)
+    outcomes[column] = outcome
     return outcome
   }
   const cellsFrom = (own: number): Cells => ({
     at(sheet, column, row) {
-      read += 1
-      if (read > MOST_CELLS_READ) throw new NotKnown()
       const outcome = outcomeAt(sheetAt(parts, sheet, own), column, row)
       if (outcome.kind === 'value') return outcome
       throw outcome.kind === 'fault' ? new FormulaFault(outcome.code) : new NotKnown()
     },
     height: (sheet) => parts[sheetAt(parts, sheet, own)]?.rows.length ?? 0,
+    hasTimeFor(count) {
+      const isEnough = read + count <= MOST_CELLS_READ
+      if (isEnough) read += count
+      return isEnough
+    },
   })
   return outcomeAt
 }
+
+const NOTHING: Outcome = { kind: 'value', value: null }
 
 function sheetAt(parts: readonly Part[], name: string | null, own: number): number {
   if (name === null) return own

@@ -1,6 +1,6 @@
 import { columnOf } from '../office/columns'
 import { writeCsv } from '../office/csv'
-import { formulaFromFile, movedFormula } from '../office/formula-tokens'
+import { formulaFromFile, movedFormula } from '../office/formulas/tokens'
 import { openFormats } from './cell-formats'
 import type { ShowNumber } from './cell-formats'
 import { decodeEntities, elements, without } from './xml'

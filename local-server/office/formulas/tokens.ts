@@ -1,4 +1,4 @@
-import { columnName, columnOf } from './columns'
+import { columnName, columnOf } from '../columns'
 
 const SHEET_NAME = String.raw`(?:'(?:[^']|'')+'|[\p{L}_][\p{L}\d_.]*)!`
 const CELL = String.raw`\$?[A-Z]{1,3}\$?\d{1,7}(?![\p{L}\d_(.])`

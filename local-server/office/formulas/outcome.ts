@@ -1,14 +1,16 @@
-import { columnOf } from './columns'
-import { FUNCTIONS } from './formula-functions'
-import { combined, one, FormulaFault, numberOf, textOf, NotKnown } from './formula-values'
-import type { Area, Lazy, Result } from './formula-values'
-import { sheetNamed, tokensOf } from './formula-tokens'
+import { columnOf } from '../columns'
+import { FUNCTIONS } from './functions'
+import { combined, one, FormulaFault, numberOf, textOf, NotKnown } from './values'
+import type { Area, Lazy, Result } from './values'
+import { sheetNamed, tokensOf } from './tokens'
 
 /** The cells that a formula can look at. Columns and rows are counted from 0. */
 export interface Cells {
   /** @param sheet the formula's own where it names none */
   readonly at: (sheet: string | null, column: number, row: number) => Result
   readonly height: (sheet: string | null) => number
+  /** Asked before each area: whether so many cells more can be read. */
+  readonly hasTimeFor: (count: number) => boolean
 }
 
 export type Outcome =
@@ -17,8 +19,6 @@ export type Outcome =
   | { readonly kind: 'fault'; readonly code: string }
   /** It holds more than is known here. A spreadsheet program knows it. */
   | { readonly kind: 'unknown' }
-
-const MOST_CELLS = 200_000
 
 /** Works out what a formula comes to, so that a program which only shows a sheet has something to show. */
 export function outcomeOf(formula: string, cells: Cells): Outcome {
@@ -171,7 +171,7 @@ function readFormula(tokens: readonly string[], cells: Cells): Lazy {
     const [left, right] = [from[0], to[0]].toSorted((a, b) => a - b)
     const [top, bottom] = [from[1], Math.min(to[1], cells.height(sheet) - 1)]
     const [width, height] = [(right ?? 0) - (left ?? 0) + 1, Math.max(0, bottom - top + 1)]
-    if (width * height > MOST_CELLS) throw new NotKnown()
+    if (!cells.hasTimeFor(width * height)) throw new NotKnown()
     const results = Array.from({ length: width * height }, (_, index) =>
       cells.at(sheet, (left ?? 0) + (index % width), top + Math.floor(index / width)),
     )

@@ -1,4 +1,4 @@
-import { asSheet, isCell, sheetNamed, tokensOf } from './formula-tokens'
+import { asSheet, isCell, sheetNamed, tokensOf } from './tokens'
 import { matchRows } from './matched-rows'
 import type { NewRows } from './matched-rows'
 
@@ -12,6 +12,8 @@ interface Move {
   readonly before: WrittenSheet
   readonly after: WrittenSheet
   readonly newRows: NewRows
+  /** Those of the rows after it that were there before. */
+  readonly known: ReadonlySet<number | null>
 }
 
 /**
@@ -26,9 +28,9 @@ export function withFollowingFormulas(
     const isRenamed = !after.some(({ given }) => given === sheet.given)
     const now = after.find(({ given }) => given === sheet.given)
     const found = isRenamed && before.length === after.length ? after[at] : now
-    return found
-      ? [{ before: sheet, after: found, newRows: matchRows(sheet.rows, found.rows) }]
-      : []
+    if (!found) return []
+    const newRows = matchRows(sheet.rows, found.rows)
+    return [{ before: sheet, after: found, newRows, known: new Set(newRows) }]
   })
   return after.map((sheet) => {
     const own = moves.find((move) => move.after === sheet)
@@ -95,35 +97,38 @@ function cellAfter(cell: string, target: Move): string {
 }
 
 function rangeAfter(first: string, last: string, target: Move, place: Place): string {
-  const old = Array.from(
-    { length: Math.min(rowOf(last), target.before.rows.length) - rowOf(first) + 1 },
-    (_, at) => rowOf(first) + at,
-  )
-  const rows = old.map((row) => newRow(target, row)).filter((row) => row !== null)
-  const [top, bottom] = [rows[0], rows.at(-1)]
-  if (top === undefined || bottom === undefined) return GONE
-  const end = bottom + (endsBlock(rowOf(last), target, place) ? addedBelow(bottom, target) : 0)
+  const [from, to] = [rowOf(first), rowOf(last)]
+  let [top, bottom] = [newRow(target, from), newRow(target, to)]
+  // What is left of it still counts.
+  for (let row = from + 1; top === null && row <= to; row += 1) top = newRow(target, row)
+  for (let row = to - 1; bottom === null && row >= from; row -= 1) bottom = newRow(target, row)
+  if (top === null || bottom === null) return GONE
+  const end = bottom + (endsBlock(from, to, target, place) ? addedBelow(bottom, target) : 0)
   return `${inRow(first, top)}:${inRow(last, end)}`
 }
 
-const isEmpty = (row: readonly string[] | undefined) => !row?.some((cell) => cell !== '')
-const sumsUp = (row: readonly string[] | undefined) =>
-  row?.some((cell) => cell.startsWith('=') && cell.includes(':')) === true
+type Rows = WrittenSheet['rows']
 
-/** Whether a range went down to the last entry: to the sum below it, a gap or the end of the sheet. */
-function endsBlock(last: number, { before }: Move, { own, old }: Place): boolean {
-  const next = before.rows[last + 1]
-  return isEmpty(next) || sumsUp(next) || (own.before === before && old === last + 1)
+const isEmpty = (row: readonly string[] | undefined) => !row?.some((cell) => cell !== '')
+
+/** Whether a row sums up what stands above it. Programs count rows from 1, so its place is the name of that. */
+const isTotal = (rows: Rows, row: number) =>
+  rows[row]?.some((cell) => cell.startsWith('=') && lastRowsIn(cell).includes(row)) === true
+
+const lastRowsIn = (formula: string) =>
+  [...formula.matchAll(/:\$?[A-Z]{1,3}\$?(\d+)/gi)].map(([, row]) => Number(row))
+
+/** Whether a column of entries was meant down to its last one: to a total, a gap or the end of the sheet. */
+function endsBlock(first: number, last: number, { before }: Move, { own, old }: Place): boolean {
+  const isOwn = own.before === before
+  // A row that sums up itself, or all up to itself, goes on doing so.
+  if (first === last || (isOwn && old >= first && old <= last)) return false
+  return isEmpty(before.rows[last + 1]) || isTotal(before.rows, last + 1)
 }
 
 /** How many new entries follow the last one of a range. They belong to it. */
-function addedBelow(bottom: number, { after, newRows }: Move): number {
-  const known = new Set(newRows)
-  let count = 0
-  for (let row = bottom + 1; row < after.rows.length; row += 1) {
-    const cells = after.rows[row]
-    if (known.has(row) || isEmpty(cells) || sumsUp(cells)) break
-    count += 1
-  }
-  return count
+function addedBelow(bottom: number, { after, known }: Move): number {
+  let row = bottom + 1
+  while (!known.has(row) && !isEmpty(after.rows[row]) && !isTotal(after.rows, row)) row += 1
+  return row - bottom - 1
 }

@@ -46,7 +46,9 @@ const unitOf = (format: string) => format.replaceAll(/[#,0.]/g, '')
 
 /** What figures of one unit have in common: the format that shows most of them. */
 export function sharedFormat(results: readonly Result[]): string | undefined {
-  const formats = results.flatMap(({ format }) => (format === undefined ? [] : [format]))
+  const all = new Set<string>()
+  for (const { format } of results) if (format !== undefined) all.add(format)
+  const formats = [...all]
   const [longest = ''] = formats.toSorted((a, b) => b.length - a.length)
   const isOneUnit = formats.every((format) => unitOf(format) === unitOf(longest))
   return isOneUnit && longest !== '' ? longest : undefined

@@ -7,8 +7,8 @@ import {
   resultsOf,
   sharedFormat,
   textOf,
-} from './formula-values'
-import type { Area, Lazy, Result, Value } from './formula-values'
+} from './values'
+import type { Area, Lazy, Result, Value } from './values'
 
 /** Gets what is given to it unread, since some of it may not count. */
 type Apply = (given: readonly Lazy[]) => Value

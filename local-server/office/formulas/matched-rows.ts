@@ -4,7 +4,7 @@ type Rows = readonly (readonly string[])[]
 export type NewRows = readonly (number | null)[]
 
 /** More would take longer than anybody waits: then what lies between the first and last change counts as new. */
-const MOST_PAIRS = 4_000_000
+const MOST_PAIRS = 250_000
 
 const isSame = (a: readonly string[] = [], b: readonly string[] = []) =>
   a.length === b.length && a.every((cell, at) => cell === b[at])
