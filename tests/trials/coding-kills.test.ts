@@ -1,21 +1,13 @@
 // Whatever of a coding task is cut off, nothing is lost or doubled, and the task goes on afterwards.
 // BRISEL_KILLS=300 tries it that often.
-import { type ChildProcess, execFileSync, spawn } from 'node:child_process'
+import { type ChildProcess, spawn } from 'node:child_process'
 import { once } from 'node:events'
-import {
-  existsSync,
-  mkdirSync,
-  mkdtempSync,
-  readdirSync,
-  readFileSync,
-  rmSync,
-  writeFileSync,
-} from 'node:fs'
-import { tmpdir } from 'node:os'
+import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { expect, onTestFinished, test } from 'vitest'
 import { isRecord, type JsonRecord, recordsOf } from '../../shared/json'
+import { gitIn, testFolder, testRepository } from '../../local-server/testing/coding'
 import { freePort, killWithAll } from '../journeys/tools/app'
 
 const PROGRAM = join(import.meta.dirname, '../../dist/node/brisel-server.js')
@@ -41,25 +33,15 @@ function isCopying(folder: string) {
   return names.some((name) => existsSync(join(entries, name, 'locked')))
 }
 
-const gitIn = (folder: string, ...args: readonly string[]) =>
-  execFileSync('git', ['-c', 'user.name=Ada', '-c', 'user.email=a@example.org', ...args], {
-    cwd: folder,
-    stdio: 'pipe',
-  })
-    .toString()
-    .trimEnd()
+const textOf = (at: number) => `${at}\n`.repeat(200)
+const placeOf = (at: number) => `part-${at % 20}/${at}.txt`
 
-function makeRepository(folder: string) {
-  for (let at = 0; at < FILES; at += 1) {
-    const place = join(folder, `part-${at % 20}`)
-    mkdirSync(place, { recursive: true })
-    writeFileSync(join(place, `${at}.txt`), `${at}\n`.repeat(200))
-  }
-  gitIn(folder, 'init', '-q', '-b', 'main')
+function makeRepository(): string {
+  const numbers = Array.from({ length: FILES }, (_, at) => at)
+  const folder = testRepository(Object.fromEntries(numbers.map((at) => [placeOf(at), textOf(at)])))
   gitIn(folder, 'config', 'user.name', 'Ada')
   gitIn(folder, 'config', 'user.email', 'ada@example.org')
-  gitIn(folder, 'add', '-A')
-  gitIn(folder, 'commit', '-q', '-m', 'Begin')
+  return folder
 }
 
 /** A short run takes the moment at which most is at stake, a long one moments of chance. */
@@ -116,16 +98,19 @@ async function openServer(home: string) {
 }
 
 test(`coding tasks outlive ${kills} kills`, async () => {
-  const root = mkdtempSync(join(tmpdir(), 'brisel-kills-'))
-  onTestFinished(() => rmSync(root, { recursive: true, force: true, maxRetries: 5 }))
-  const folder = join(root, 'shop')
-  makeRepository(folder)
-  const server = await openServer(join(root, 'home'))
+  const folder = makeRepository()
+  const home = testFolder()
+  const server = await openServer(home)
   const { ask } = server
   onTestFinished(() => server.cut())
 
   const tasks = async () => recordsOf((await ask('GET', '/sessions?includeArchived=true'))['items'])
   const wish = { path: folder, workspace_mode: 'worktree', engine_id: 'practice', prompt: '/long' }
+
+  async function messagesOf(id: unknown) {
+    const { items } = await ask('GET', `/sessions/${String(id)}/events?after=0`)
+    return recordsOf(items).filter(({ type }) => type === 'user_message').length
+  }
 
   async function ended(id: unknown) {
     for (;;) {
@@ -171,10 +156,9 @@ test(`coding tasks outlive ${kills} kills`, async () => {
     const trees = gitIn(folder, 'worktree', 'list', '--porcelain').match(/^worktree /gm) ?? []
     expect(trees.length, about).toBe(known.length + 1)
     for (let at = 0; at < FILES; at += 1) {
-      const text = readFileSync(join(folder, `part-${at % 20}/${at}.txt`), 'utf8')
-      expect(text.length, about).toBe(`${at}\n`.length * 200)
+      expect(readFileSync(join(folder, placeOf(at)), 'utf8'), about).toBe(textOf(at))
     }
-    const copies = join(root, 'home/server/coding/copies')
+    const copies = join(home, 'server/coding/copies')
     const kept = readdirSync(copies).filter((id) => existsSync(join(copies, id, 'trees')))
     expect(kept.sort(), about).toEqual(known.map(({ id }) => String(id)).sort())
   }
@@ -183,6 +167,7 @@ test(`coding tasks outlive ${kills} kills`, async () => {
     let [task] = await tasks()
     task ??= await ask('POST', '/sessions', wish)
     await ended(task['id'])
+    const messages = await messagesOf(task['id'])
     const step = STEPS[round % STEPS.length] ?? 'begin'
     const begun = performance.now()
     const under = steps[step](String(task['id'])).catch(() => undefined)
@@ -192,6 +177,9 @@ test(`coding tasks outlive ${kills} kills`, async () => {
     await server.cut()
     await under
     await server.start()
+    if (step === 'write') {
+      expect([messages, messages + 1], about).toContain(await messagesOf(task['id']))
+    }
     await check(about)
     // A few are enough to go on with.
     for (const { id } of (await tasks()).slice(2)) await ask('DELETE', `/sessions/${String(id)}`)
