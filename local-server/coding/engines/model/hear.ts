@@ -1,7 +1,7 @@
 import { askChatCompletions } from '../../../models/chat-completions-api'
 import { sortOutThoughts } from '../../../models/inline-thoughts'
 import { askMessages } from '../../../models/messages-api'
-import type { ModelCall, ModelMessage, ModelRequest } from '../../../models/model'
+import type { ModelCall, ModelMessage, ModelRequest, Usage } from '../../../models/model'
 import { watchForRepeats } from '../../../models/repeats'
 import type { Turn } from '../../../workbench/turn'
 import { openSpeech } from '../../../workbench/speech'
@@ -31,6 +31,7 @@ export async function hear(request: ModelRequest, turn: Turn, isPlan: boolean): 
   let shown = 0
   let isCut = false
   let isLost = false
+  const usages: Usage[] = []
   const showUpTo = (end: number) => {
     if (isPlan || end <= shown) return
     thought.end()
@@ -51,13 +52,15 @@ export async function hear(request: ModelRequest, turn: Turn, isPlan: boolean): 
     else if (part.kind === 'call') calls.push(part.call)
     else if (part.kind === 'cut-off') isCut = true
     else if (part.kind === 'echo') echo.push({ role: 'echo', message: part.message })
-    else if (part.kind === 'usage') turn.tell({ type: 'usage', data: { ...part.usage } })
+    else if (part.kind === 'usage') usages.push(part.usage)
     if (isLost) break
   }
   const written = calls.length === 0 ? callInText(text) : null
   if (!written) showUpTo(text.length)
   thought.end()
   speech.end()
+  // What stands between its words would part an answer from its end.
+  for (const usage of usages) turn.tell({ type: 'usage', data: { ...usage } })
   return {
     text,
     calls: written ? [written] : calls,

@@ -178,6 +178,12 @@ describe('turns', () => {
     expect(entries[2]).toMatchObject({ diff })
   })
 
+  test('end with what the agent said last, not with the silent end of it', () => {
+    const entries = grouped([asks(1), says(2), event(3, 'usage'), says(4, '')])
+    expect(entries.map(({ kind }) => kind)).toEqual(['event', 'answer'])
+    expect(entries[1]).toMatchObject({ event: { seq: 2 } })
+  })
+
   test('tell how long they took', () => {
     const worked = [400, 59_600, 125_000, 0, Number.NaN].map((end) => formatWorkedDuration(0, end))
     expect(worked).toEqual(['1s', '1m 0s', '2m 5s', '', ''])

@@ -24,6 +24,10 @@ export type TimelineEntry =
 const isOfType = (item: TimelineItem, type: 'user_message' | 'agent_message'): boolean =>
   item.kind === 'event' && item.event.type === type
 
+/** Older tasks tell the end of an answer as one of its own, without a word. */
+const isSilent = (item: TimelineItem): boolean =>
+  isOfType(item, 'agent_message') && item.kind === 'event' && item.event.text.trim() === ''
+
 /** The last thing that the agent said in each turn that has ended. */
 export function finalAnswerSeqs(
   items: readonly TimelineItem[],
@@ -36,9 +40,9 @@ export function finalAnswerSeqs(
     candidate = undefined
   }
   for (const item of items) {
-    if (item.kind !== 'event') continue
+    if (item.kind !== 'event' || isSilent(item)) continue
     if (item.event.type === 'user_message') take()
-    else if (item.event.type === 'agent_message') candidate = item.event.seq
+    else if (isOfType(item, 'agent_message')) candidate = item.event.seq
   }
   if (!isActive) take()
   return answers
@@ -55,6 +59,7 @@ function inOrder(
   const ordered: TimelineItem[] = []
   let answerAt: number | undefined
   for (const item of items) {
+    if (isSilent(item)) continue
     if (item.kind === 'activity' && answerAt !== undefined) {
       ordered.splice(answerAt, 0, item)
       answerAt += 1
