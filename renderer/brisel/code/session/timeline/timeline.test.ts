@@ -180,8 +180,7 @@ describe('turns', () => {
 
   test('end with what the agent said last, not with the silent end of it', () => {
     const entries = grouped([asks(1), says(2), event(3, 'usage'), says(4, '')])
-    expect(entries.map(({ kind }) => kind)).toEqual(['event', 'answer'])
-    expect(entries[1]).toMatchObject({ event: { seq: 2 } })
+    expect(entries.at(-1)).toMatchObject({ kind: 'answer', event: { seq: 2, text: 'words' } })
   })
 
   test('tell how long they took', () => {
