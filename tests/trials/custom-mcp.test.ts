@@ -29,7 +29,12 @@ import { finish, piece, startTestProvider } from '../../local-server/models/test
 import { createLocalServer } from '../../local-server/server'
 import { empty } from '../../node/http/replies'
 import { type Answer, serve } from '../../node/http/serve'
-import { createLoginServer, createNotesServer, createOwnLogin } from './tools/mcp-world'
+import {
+  createEarlierLogin,
+  createLoginServer,
+  createNotesServer,
+  createOwnLogin,
+} from './tools/mcp-world'
 import { signIn } from './tools/person'
 
 /** The app's main process, the local server, an MCP server and its login server, all for real. */
@@ -123,8 +128,7 @@ test('a server with a login is connected, used, started anew, and removed withou
 
   expect(await reconnectCustom({ id: ID }, deps)).toEqual(askFirst)
   const again = { id: ID, confirmedLoginHosts: loginHosts }
-  // The page that ends a sign-in is served for a moment longer.
-  await expect.poll(() => reconnectCustom(again, deps)).toEqual({ ok: true })
+  expect(await reconnectCustom(again, deps)).toEqual({ ok: true })
   expect(await toolsThatAreOn()).toEqual(['read_notes', 'add_note'])
 
   const last = await refreshToken()
@@ -203,13 +207,23 @@ test('a server that is its own login server, and gives one token for good, is se
   place.listener = createNotesServer(`${origin}/mcp`, login).listener
   const confirmedLoginHosts = [new URL(origin).host]
   const form = { label: 'Own', url: `${origin}/mcp`, confirmedLoginHosts }
-  await expect.poll(() => connectCustomMcp(form, deps)).toMatchObject({ ok: true, toolsOn: 1 })
+  expect(await connectCustomMcp(form, deps)).toMatchObject({ ok: true, toolsOn: 1 })
   expect(await refreshToken()).toBe('')
   await startLocalServer()
   await syncCustomMcpConnections(root, () => true, deps.fetchFn)
   expect(await toolsThatAreOn()).toEqual(['read_notes'])
   login.forget()
   expect(await listCustomTools({ id: ID })).toMatchObject({ code: 'token_rejected' })
+})
+
+test('a login server that writes a slash more, and reads a secret in the body alone, is taken', async () => {
+  const { origin, place } = await serveLater('notes')
+  place.listener = createNotesServer(`${origin}/mcp`, createEarlierLogin(origin)).listener
+  const confirmedLoginHosts = [new URL(origin).host]
+  const form = { label: 'Earlier', url: `${origin}/mcp`, confirmedLoginHosts }
+  expect(await connectCustomMcp(form, deps)).toMatchObject({ ok: true, toolsOn: 1 })
+  expect(await reconnectCustom({ id: ID, confirmedLoginHosts }, deps)).toEqual({ ok: true })
+  expect(await toolsThatAreOn()).toEqual(['read_notes'])
 })
 
 const refreshToken = async () => (await readPart(root, ID, 'refresh')) ?? ''

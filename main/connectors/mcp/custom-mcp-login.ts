@@ -1,6 +1,7 @@
 import { randomBytes } from 'node:crypto'
 import { CUSTOM_MCP_REDIRECT_PORT, CUSTOM_MCP_REDIRECT_URI } from '../../../shared/custom-mcp'
 import type { CustomMcpRefusal } from '../../../shared/ipc-records'
+import { isSameIssuer } from '../oauth/issuers'
 import { authorizeInBrowser } from '../oauth/oauth-service'
 import { warn } from './custom-mcp-refresh'
 import { refusal } from './custom-mcp-result'
@@ -67,7 +68,8 @@ export async function logIn(
   const found = await discoverMcpAuth(serverUrl, fetchFn)
   if (!found.needsLogin) return null
   const { resource, scope = '', authorizationServer: server } = found
-  if (request.expectedIssuer !== undefined && server.issuer !== request.expectedIssuer) {
+  const { expectedIssuer } = request
+  if (expectedIssuer !== undefined && !isSameIssuer(server.issuer, expectedIssuer)) {
     return refusal(
       'login_server_changed',
       'The server now uses another login server; remove the connection and add it again.',
@@ -88,6 +90,7 @@ export async function logIn(
     extraAuthParams: { resource },
     redirectPort: CUSTOM_MCP_REDIRECT_PORT,
     redirectHost: '127.0.0.1',
+    issuer: server.issuer,
   })
   if (!step.ok) return refusal('login_failed', step.reason)
   const { code, codeVerifier, redirectUri } = step

@@ -1,4 +1,5 @@
 import { isString, isText, type JsonRecord } from '../../../shared/json'
+import { isSameIssuer } from '../oauth/issuers'
 import type { GuardedFetch } from './guarded-fetch'
 import { type McpAuthorizationServer, McpOAuthError, PRODUCT, readObject } from './mcp-oauth'
 
@@ -156,7 +157,8 @@ function issuerMetadataPlaces(issuer: URL): readonly string[] {
 }
 
 function checkedMetadata(document: JsonRecord, issuer: string): McpAuthorizationServer {
-  if (document['issuer'] !== issuer) {
+  const named: unknown = document['issuer']
+  if (!isString(named) || !isSameIssuer(named, issuer)) {
     const message = 'the authorization server names a different issuer'
     throw new McpOAuthError('issuer_mismatch', message)
   }

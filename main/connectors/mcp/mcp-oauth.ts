@@ -63,10 +63,11 @@ export const PRODUCT = 'Verdile Brisel'
 
 /** Makes this app known to a login server that takes apps it has never heard of. */
 export async function registerClient(
-  { registrationEndpoint, tokenEndpointAuthMethods }: McpAuthorizationServer,
+  server: McpAuthorizationServer,
   redirectUri: string,
   fetchFn: GuardedFetch,
 ): Promise<McpClient> {
+  const { registrationEndpoint, tokenEndpointAuthMethods: methods } = server
   if (registrationEndpoint === undefined) {
     throw new McpOAuthError('needs_client_id', 'this server needs a client ID')
   }
@@ -79,9 +80,7 @@ export async function registerClient(
       redirect_uris: [redirectUri],
       grant_types: ['authorization_code', 'refresh_token'],
       response_types: ['code'],
-      token_endpoint_auth_method: tokenEndpointAuthMethods?.includes('none')
-        ? 'none'
-        : 'client_secret_basic',
+      token_endpoint_auth_method: methods?.includes('none') ? 'none' : secretMethodOf(server),
     }),
   })
   if (response.status !== 200 && response.status !== 201) {
@@ -97,21 +96,23 @@ export async function registerClient(
     : { clientId: answer['client_id'], clientSecret, authMethod: method ?? 'client_secret_basic' }
 }
 
+/** Into the header, unless the server says that it reads the body alone. */
+function secretMethodOf(server?: McpAuthorizationServer): McpAuthMethod {
+  const methods = server?.tokenEndpointAuthMethods ?? []
+  const isInBody =
+    !methods.includes('client_secret_basic') && methods.includes('client_secret_post')
+  return isInBody ? 'client_secret_post' : 'client_secret_basic'
+}
+
 /** The client that a person registered there by hand. */
 export function givenClient(
   clientId: string,
   clientSecret?: string,
   server?: McpAuthorizationServer,
 ): McpClient {
-  if (!clientSecret) return { clientId, authMethod: 'none' }
-  const methods = server?.tokenEndpointAuthMethods ?? ['client_secret_basic']
-  const takesPostAlone =
-    !methods.includes('client_secret_basic') && methods.includes('client_secret_post')
-  return {
-    clientId,
-    clientSecret,
-    authMethod: takesPostAlone ? 'client_secret_post' : 'client_secret_basic',
-  }
+  return clientSecret
+    ? { clientId, clientSecret, authMethod: secretMethodOf(server) }
+    : { clientId, authMethod: 'none' }
 }
 
 /** As a web form writes it, in which a blank is a plus. */

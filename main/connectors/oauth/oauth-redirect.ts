@@ -3,6 +3,7 @@ import { escapeHtml } from '../../../shared/escape-html'
 import { isSameSecret } from '../../../node/same-secret'
 import { roomPage } from '../../../shared/room-page'
 import { currentLanguage, texts } from '../../system/language'
+import { isSameIssuer } from './issuers'
 import { listenOnLoopback, type LoopbackServer } from './loopback'
 
 /** The one address on this machine to which a browser comes back from a sign-in. */
@@ -14,28 +15,45 @@ export interface Verdict {
   readonly outcome?: { readonly code: string } | { readonly error: string }
 }
 
+/** What the way back has to bring along. */
+export interface Expected {
+  readonly state: string
+  /** The login server that was asked, where its name is known. */
+  readonly issuer?: string
+}
+
 const say = (what: 'done' | 'stray') => ({
   title: texts()(`signIn.${what}.title`),
   text: texts()(`signIn.${what}.text`),
 })
 
+const failed = (reason: string, text = texts()('signIn.done.text')): Verdict => ({
+  status: 400,
+  page: { title: texts()('signIn.failed'), text },
+  outcome: { error: reason },
+})
+
 /** A stray request, from an old tab or a preview of the address, never ends the wait. */
-export function judgeRedirect({ pathname, searchParams }: URL, state: string): Verdict {
+export function judgeRedirect(
+  { pathname, searchParams }: URL,
+  { state, issuer }: Expected,
+): Verdict {
   if (pathname !== '/callback') return { status: 404, page: null }
   const given = searchParams.get('state')
   const isOurs = given !== null && isSameSecret(given, state)
-  const error = searchParams.get('error')
-  // Some providers leave the state out when they refuse. Another one belongs to another sign-in.
-  if (error && (isOurs || given === null)) {
-    const description = searchParams.get('error_description')
-    return {
-      status: 400,
-      page: { title: texts()('signIn.failed'), text: description ?? error },
-      outcome: {
-        error: `Provider returned error: ${error}${description ? ` — ${description}` : ''}`,
-      },
-    }
+  const sender = searchParams.get('iss')
+  // A server can send the browser on to another one's login, to get a code that is meant for that.
+  if (isOurs && issuer !== undefined && sender !== null && !isSameIssuer(sender, issuer)) {
+    return failed('the authorization server names a different issuer')
   }
+  const error = searchParams.get('error')
+  if (error && isOurs) {
+    const description = searchParams.get('error_description')
+    const why = `${error}${description ? ` — ${description}` : ''}`
+    return failed(`Provider returned error: ${why}`, description ?? error)
+  }
+  // Some providers leave the state out when they refuse. So could any web page: its words don't count.
+  if (error && given === null) return failed('Provider returned error: access_denied')
   const code = searchParams.get('code')
   if (!code || !isOurs) return { status: 400, page: say('stray') }
   return { status: 200, page: say('done'), outcome: { code } }
@@ -47,7 +65,10 @@ export interface RedirectListener extends LoopbackServer {
 }
 
 /** @param port 0 for any that is free; rejects when a fixed one is taken */
-export async function listenForRedirect(port: number, state: string): Promise<RedirectListener> {
+export async function listenForRedirect(
+  port: number,
+  expected: Expected,
+): Promise<RedirectListener> {
   let settle = { resolve(_code: string) {}, reject(_error: unknown) {} }
   const code = new Promise<string>((resolve, reject) => {
     settle = { resolve, reject }
@@ -56,7 +77,7 @@ export async function listenForRedirect(port: number, state: string): Promise<Re
   code.catch(() => {})
   const server = await listenOnLoopback(port, (address, response) => {
     try {
-      const verdict = judgeRedirect(address, state)
+      const verdict = judgeRedirect(address, expected)
       show(verdict, response)
       const { outcome } = verdict
       if (!outcome) return

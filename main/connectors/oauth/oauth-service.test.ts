@@ -4,7 +4,8 @@ import type { AddressInfo } from 'node:net'
 import { text } from 'node:stream/consumers'
 import { beforeAll, expect, onTestFinished, test } from 'vitest'
 import type { OAuthConnectOptions } from '../../../shared/ipc-records'
-import { cancelCurrentOAuth, oauthConnect } from './oauth-service'
+import { listenOnLoopback } from './loopback'
+import { authorizeInBrowser, cancelCurrentOAuth, oauthConnect } from './oauth-service'
 
 let provider: string
 let answer: { readonly status: number; readonly body: string }
@@ -79,12 +80,29 @@ test.each([
   expect(result).toEqual({ ok: false, reason })
 })
 
-test('the provider says why it refuses', async () => {
-  const denied = comesBack({ error: 'access_denied', error_description: '<Not you>' })
-  expect(await oauthConnect(options(), denied)).toEqual({
+test('the provider says why it refuses, and whoever may be another only that it does', async () => {
+  const denied = { error: 'server_error', error_description: '<Not you>' }
+  expect(await oauthConnect(options(), comesBack({ ...denied, state: '' }))).toEqual({
     ok: false,
-    reason: 'Provider returned error: access_denied — <Not you>',
+    reason: 'Provider returned error: server_error — <Not you>',
   })
+  expect(await oauthConnect(options(), comesBack(denied))).toEqual({
+    ok: false,
+    reason: 'Provider returned error: access_denied',
+  })
+})
+
+test('a code of another login server than the one that was asked goes nowhere', async () => {
+  const comeFrom = (iss: string, issuer = 'https://login.example') =>
+    authorizeInBrowser({ ...options(), issuer }, comesBack({ code: 'c', state: '', iss }))
+  expect(await comeFrom('https://bank.example')).toEqual({
+    ok: false,
+    reason: 'the authorization server names a different issuer',
+  })
+  expect(await comeFrom('https://login.example/')).toMatchObject({ ok: true, code: 'c' })
+  const tenant = 'https://login.example/tenant'
+  expect(await comeFrom(tenant, tenant)).toMatchObject({ ok: true })
+  expect(await comeFrom(`${tenant}/`, tenant)).toMatchObject({ ok: false })
 })
 
 test.each([
@@ -100,10 +118,26 @@ test.each([
 
 test('a second sign-in takes the place of the first', async () => {
   answer = { status: 200, body: '{"access_token":"t"}' }
-  const first = oauthConnect(options(), async () => {})
-  const second = oauthConnect(options(), comesBack({ code: 'c', state: '' }))
-  expect(await first).toEqual({ ok: false, reason: 'cancelled' })
-  expect(await second).toMatchObject({ ok: true })
+  const { port: redirectPort } = await listenOnLoopback(0, () => {}).then((free) => {
+    free.close()
+    return free
+  })
+  const start = (open: (address: string) => Promise<void>) =>
+    oauthConnect(options({ redirectPort }), open)
+  let isOpen = () => {}
+  const opened = new Promise<void>((resolve) => {
+    isOpen = resolve
+  })
+  const abandoned = start(async () => isOpen())
+  await opened
+  const hasty = start(async () => {})
+  const last = start(comesBack({ code: 'c', state: '' }))
+  expect([await abandoned, await hasty]).toEqual(
+    Array.from({ length: 2 }, () => ({ ok: false, reason: 'cancelled' })),
+  )
+  expect(await last).toMatchObject({ ok: true })
+  // The page that ends a sign-in is still served.
+  expect(await start(comesBack({ code: 'c', state: '' }))).toMatchObject({ ok: true })
 })
 
 test('a wait ends, and a port that is taken is named', async () => {

@@ -7,7 +7,7 @@ import { describeFetchError, messageOf } from '../../../node/fetch-error'
 import { errorCode } from '../../../node/fs-retry'
 import { isLoopbackUrl } from '../../system/proxy'
 import { fetchWithSecret, isSafeForSecrets } from '../../system/system-fetch'
-import { listenForRedirect, type RedirectListener } from './oauth-redirect'
+import { type Expected, listenForRedirect, type RedirectListener } from './oauth-redirect'
 
 /**
  * Signs in somewhere with the person's own browser: it leads there, and back to an address on this
@@ -19,7 +19,10 @@ export const TOKEN_EXCHANGE_TIMEOUT_MS = 30_000
 /** The browser still draws the page that says it is done. */
 const FAREWELL_MS = 300
 
-type BrowserOptions = Omit<OAuthConnectOptions, 'tokenUrl'>
+interface BrowserOptions extends Omit<OAuthConnectOptions, 'tokenUrl'> {
+  /** What the login server calls itself. A code that comes from another one is refused. */
+  readonly issuer?: string
+}
 
 const refuse = (reason: string): Refusal => ({ ok: false, reason })
 const CANCELLED = refuse('cancelled')
@@ -104,7 +107,8 @@ async function authorize(
 ): Promise<BrowserStepResult> {
   const codeVerifier = secret(32)
   const state = secret(16)
-  const listener = await listen(options.redirectPort, state)
+  const { redirectPort, issuer } = options
+  const listener = await listen(redirectPort, { state, ...(issuer !== undefined && { issuer }) })
   if (signal.aborted) {
     if ('close' in listener) listener.close()
     return CANCELLED
@@ -130,12 +134,25 @@ async function authorize(
   }
 }
 
-async function listen(
+let latest: Promise<RedirectListener | Refusal> | null = null
+
+/** The sign-in before this one has ended, but may still hold the very port that this one needs. */
+function listen(port: number | undefined, expected: Expected) {
+  const before = latest
+  latest = (async () => {
+    const last = await before
+    if (last && 'close' in last) last.close()
+    return bind(port, expected)
+  })()
+  return latest
+}
+
+async function bind(
   port: number | undefined,
-  state: string,
+  expected: Expected,
 ): Promise<RedirectListener | Refusal> {
   try {
-    return await listenForRedirect(port ?? 0, state)
+    return await listenForRedirect(port ?? 0, expected)
   } catch (error) {
     if (port !== undefined && errorCode(error) === 'EADDRINUSE') {
       return refuse(

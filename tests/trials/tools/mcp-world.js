@@ -5,6 +5,7 @@ import { DemoInMemoryAuthProvider } from '@modelcontextprotocol/sdk/examples/ser
 import { InvalidTokenError } from '@modelcontextprotocol/sdk/server/auth/errors.js'
 import { requireBearerAuth } from '@modelcontextprotocol/sdk/server/auth/middleware/bearerAuth.js'
 import {
+  createOAuthMetadata,
   mcpAuthMetadataRouter,
   mcpAuthRouter,
 } from '@modelcontextprotocol/sdk/server/auth/router.js'
@@ -80,6 +81,29 @@ export function createOwnLogin(origin) {
     },
     forget: () => provider.tokens.clear(),
   }
+}
+
+/**
+ * The same as in earlier versions of the kit: it tells nothing of the resource, calls itself by its
+ * address with a slash at the end, and reads the secret of a client in the body alone.
+ * @param {string} origin
+ */
+export function createEarlierLogin(origin) {
+  const login = createOwnLogin(origin)
+  const metadata = {
+    ...createOAuthMetadata({
+      provider: new DemoInMemoryAuthProvider(),
+      issuerUrl: new URL(origin),
+    }),
+    token_endpoint_auth_methods_supported: ['client_secret_post'],
+  }
+  const router = (request, response, next) => {
+    if (request.path.startsWith('/.well-known/oauth-protected-resource')) {
+      response.status(404).end()
+    } else if (request.path === '/.well-known/oauth-authorization-server') response.json(metadata)
+    else login.router(request, response, next)
+  }
+  return { ...login, router }
 }
 
 /** Notes that can be read, added and thrown away. */
