@@ -1,3 +1,4 @@
+import type { InlineRun } from '../../shared/documents/inline/runs'
 import type { Picture } from './picture'
 import { numberingXml } from './numbering'
 import { contentTypes, escape, HEAD, OFFICE, relations } from './parts'
@@ -69,7 +70,7 @@ export function textDocument(blocks: readonly Block[]) {
 }
 
 /** Where the words of a document lead to, by the ids that stand beside them. */
-function linksIn(blocks: readonly Block[]): ReadonlyMap<string, string> {
+export function linksIn(blocks: readonly Block[]): ReadonlyMap<string, string> {
   const words = blocks.flatMap((block) => {
     if (block.kind === 'picture') return []
     return block.kind === 'table' ? block.rows.flat() : [block.text]
@@ -84,6 +85,14 @@ function linksIn(blocks: readonly Block[]): ReadonlyMap<string, string> {
 
 const DEEPEST = 3
 const STYLE_OF = { title: 'Title', text: 'Normal', quote: 'Quote', code: 'Code' } as const
+
+/** The words of a block, with the box of what is to be ticked off. */
+export function runsOf(block: Exclude<Block, { kind: 'table' | 'picture' }>): readonly InlineRun[] {
+  const { text } = block
+  const words = typeof text === 'string' ? [{ kind: 'text', text, marks: [] } as const] : text
+  if (block.kind !== 'task') return words
+  return [{ kind: 'text', text: block.isDone ? '☑\u2002' : '☐\u2002', marks: [] }, ...words]
+}
 
 /**
  * @param list which list of the document it would belong to
@@ -107,10 +116,8 @@ function blockXml(block: Block, list: number, drawn: number): string {
     }
     case 'task': {
       const indent = 420 * (1 + (block.level ?? 0))
-      const box = { kind: 'text', text: block.isDone ? '☑\u2002' : '☐\u2002', marks: [] } as const
-      const words = typeof block.text === 'string' ? [{ ...box, text: block.text }] : block.text
       const place = `<w:ind w:left="${indent}" w:hanging="300"/>`
-      return paragraph([box, ...words], 'ListParagraph', place)
+      return paragraph(runsOf(block), 'ListParagraph', place)
     }
     case 'table':
       return tableXml(block.rows)
@@ -124,7 +131,7 @@ const UNDER_HEAD = '<w:tcBorders><w:bottom w:val="single" w:sz="6" w:color="1D2B
 const textOf = (words: Words) =>
   typeof words === 'string' ? words : words.map(({ text }) => text).join('')
 
-function tableXml(rows: readonly (readonly Words[])[]): string {
+export function tableXml(rows: readonly (readonly Words[])[]): string {
   const edge = (name: string) => `<w:${name} w:val="single" w:sz="4" w:color="D9D4CC"/>`
   const borders = ['bottom', 'insideH'].map(edge).join('')
   const hasFigures = (column: number) =>

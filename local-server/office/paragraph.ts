@@ -13,17 +13,30 @@ export type Words = string | readonly InlineRun[]
 export function paragraph(words: Words, style: string, placed = ''): string {
   const runs: readonly InlineRun[] =
     typeof words === 'string' ? [{ kind: 'text', text: words, marks: [] }] : words
-  return `<w:p><w:pPr><w:pStyle w:val="${style}"/>${placed}</w:pPr>${runs.map(runXml).join('')}</w:p>`
+  return `<w:p><w:pPr><w:pStyle w:val="${style}"/>${placed}</w:pPr>${runs.map((run) => runXml(run)).join('')}</w:p>`
 }
 
 const LOOK = { strong: '<w:b/>', em: '<w:i/>', s: '<w:strike/>' } as const
 
-function runXml({ kind, text, marks }: InlineRun): string {
+/** What the letters of a paragraph have of their own, as its file has it. */
+export interface Face {
+  readonly font: string
+  readonly colour: string
+  readonly size: string
+}
+
+const NO_FACE: Face = { font: '', colour: '', size: '' }
+const CODE_FONT = '<w:rFonts w:ascii="Consolas" w:hAnsi="Consolas"/>'
+
+export function runXml({ kind, text, marks }: InlineRun, face = NO_FACE): string {
   const link = marks.find((mark): mark is Exclude<Mark, string> => typeof mark === 'object')
+  // Programs expect them in this order.
   const look = [
-    kind === 'code' ? '<w:rFonts w:ascii="Consolas" w:hAnsi="Consolas"/>' : '',
+    kind === 'code' ? CODE_FONT : face.font,
     ...(['strong', 'em', 's'] as const).map((mark) => (marks.includes(mark) ? LOOK[mark] : '')),
-    link ? `<w:color w:val="${ACCENT}"/><w:u w:val="single"/>` : '',
+    link ? `<w:color w:val="${ACCENT}"/>` : face.colour,
+    face.size,
+    link ? '<w:u w:val="single"/>' : '',
   ].join('')
   const lines = text
     .split('\n')

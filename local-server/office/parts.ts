@@ -28,9 +28,12 @@ export const relations = (
       ([type, target], index) =>
         `<Relationship Id="rId${index + 1}" Type="${OFFICE}/relationships/${type}" Target="${target}"/>`,
     )
-    .join('')}${[...outside]
+    .join('')}${outsideLinks(outside)}</Relationships>`
+
+export const outsideLinks = (addresses: ReadonlyMap<string, string>) =>
+  [...addresses]
     .map(
       ([id, address]) =>
         `<Relationship Id="${id}" Type="${OFFICE}/relationships/hyperlink" Target="${escape(address)}" TargetMode="External"/>`,
     )
-    .join('')}</Relationships>`
+    .join('')

@@ -7,18 +7,23 @@ import { decodeEntities } from './xml'
 /** Small files can unpack to more than a machine holds. */
 const MOST_UNPACKED_BYTES = 128 * 1024 * 1024
 
-/** The text of a document, a workbook or slides, or null for another kind of package. */
-export function readPackage(bytes: Buffer): string | null {
+/** @throws for a package that holds too much */
+export function unpack(bytes: Uint8Array, isWanted: (name: string) => boolean) {
   let room = MOST_UNPACKED_BYTES
   // No part is unpacked past the size that it names.
-  const parts = unzipSync(bytes, {
+  return unzipSync(bytes, {
     filter: ({ name, originalSize }) => {
-      if (!/\.(xml|rels)$|^mimetype$/.test(name)) return false
+      if (!isWanted(name)) return false
       room -= originalSize
       if (room < 0) throw new Error('This file unpacks to too much.')
       return true
     },
   })
+}
+
+/** The text of a document, a workbook or slides, or null for another kind of package. */
+export function readPackage(bytes: Buffer): string | null {
+  const parts = unpack(bytes, (name) => /\.(xml|rels)$|^mimetype$/.test(name))
   const part = (name: string) => (parts[name] ? strFromU8(parts[name]) : null)
   const text = (name: string) => part(name) ?? ''
   if (part('word/document.xml') !== null) return wordText(text)

@@ -8,7 +8,10 @@ import { decodeEntities, elements, without } from './xml'
 const MOST_ROWS = 20_000
 const MOST_COLUMNS = 500
 
-/** Each sheet of a workbook as comma-separated values, as the agent writes them. */
+/**
+ * Each sheet of a workbook as comma-separated values, as the agent writes them. What it changes is made
+ * from this text again: nothing may stand here that a sheet cannot hold.
+ */
 export function sheetsText(part: (path: string) => string): string {
   const workbook = part('xl/workbook.xml')
   const links = new Map(

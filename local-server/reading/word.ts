@@ -5,26 +5,42 @@ import { readMarkedText } from './marked-text'
 import type { Paragraph, TextBlock } from './marked-text'
 import { openLists } from './word-lists'
 import type { MarkOf } from './word-lists'
-import { elements } from './xml'
+import { elements, piecesIn } from './xml'
 
 type Part = (path: string) => string
 
-/** A text document as Markdown, which is how the agent writes one. */
-export function wordText(part: Part): string {
+/** A paragraph or a table, as its file has it and as Markdown. */
+export interface WordPiece {
+  readonly xml: string
+  readonly blocks: readonly TextBlock[]
+}
+
+/** What stands on the pages of a text document, from the first to the last. */
+export function wordPieces(part: Part): readonly WordPiece[] {
   const styles = stylesOf(part('word/styles.xml'))
   const markOf = openLists(part('word/numbering.xml'))
   const links = linksOf(part('word/_rels/document.xml.rels'))
-  const blocks = readMarkedText(part('word/document.xml'), {
-    linkOf: (id) => links.get(id) ?? '',
-    written: (paragraph) => written(paragraph, styles.get(paragraph.style), markOf),
-  })
-  return blocks
-    .map(({ text, isItem }, at) => {
+  const rules = {
+    linkOf: (id: string) => links.get(id) ?? '',
+    written: (paragraph: Paragraph) => written(paragraph, styles.get(paragraph.style), markOf),
+  }
+  return piecesIn(part('word/document.xml'), 'body').map((xml) => ({
+    xml,
+    blocks: readMarkedText(xml, rules),
+  }))
+}
+
+/** How the agent writes a text document, and so what a change to one is made in. */
+export const markdownOf = (pieces: readonly WordPiece[]): string =>
+  pieces
+    .flatMap(({ blocks }) => blocks)
+    .map(({ text, isItem }, at, blocks) => {
       if (at === 0) return text
       return `${isItem && blocks[at - 1]?.isItem ? '\n' : '\n\n'}${text}`
     })
     .join('')
-}
+
+export const wordText = (part: Part): string => markdownOf(wordPieces(part))
 
 /** Those that lead out of the document. */
 const linksOf = (xml: string): ReadonlyMap<string, string> =>

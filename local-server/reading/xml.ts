@@ -47,16 +47,39 @@ export interface Tag {
   readonly attribute: (key: string) => string
   /** What follows it, up to the next tag. */
   readonly text: string
+  readonly from: number
+  readonly to: number
 }
 
 const TAG = /<(\/)?(?:\w+:)?(\w+)(?=[\s/>])((?:[^<>"]|"[^"<]*")*)>([^<]*)/g
 
 /** All tags in their order, for what stands in one another. */
 export function* tagsIn(xml: string): Generator<Tag> {
-  for (const [, isEnd, name = '', attributes = '', text = ''] of xml.matchAll(TAG)) {
+  for (const found of xml.matchAll(TAG)) {
+    const [whole, isEnd, name = '', attributes = '', text = ''] = found
     const kind = isEnd ? 'end' : attributes.endsWith('/') ? 'whole' : 'start'
-    yield { name, kind, attribute: attributesIn(attributes), text }
+    const to = found.index + whole.length - text.length
+    yield { name, kind, attribute: attributesIn(attributes), text, from: found.index, to }
   }
+}
+
+/** What stands right within the first element of a name, piece by piece, each as it is written. */
+export function piecesIn(xml: string, name: string): readonly string[] {
+  const pieces: string[] = []
+  let depth = -1
+  let from = 0
+  for (const tag of tagsIn(xml)) {
+    if (depth < 0) {
+      if (tag.name === name && tag.kind === 'start') depth = 0
+      continue
+    }
+    if (depth === 0 && tag.kind === 'end') break
+    if (depth === 0) ({ from } = tag)
+    if (tag.kind === 'start') depth += 1
+    if (tag.kind === 'end') depth -= 1
+    if (depth === 0) pieces.push(xml.slice(from, tag.to))
+  }
+  return pieces
 }
 
 /** What stands outside all elements of a name. */

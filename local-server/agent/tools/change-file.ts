@@ -4,13 +4,13 @@ import type { SupportedLocale } from '../../../shared/i18n/locales'
 import { asList, asRecord, asText, trimmed } from '../../../shared/json'
 import { orIfMissing } from '../../../node/files'
 import type { Artifact } from '../../store/artifacts'
-import { contentFor, isOfficeFile } from '../../office/from-text'
+import { isOfficeFile } from '../../office/from-text'
 import type { Written } from '../../office/from-text'
 import { decodeText } from '../../reading/plain-text'
 import { readAsText } from '../../reading/read-file'
 import { textsIn } from '../texts/texts'
 import { findArtifact } from './find-artifact'
-import { lostLayout } from './lost-layout'
+import { contentOver, letterIn } from './office-layout'
 import { faultsOf } from './page-check'
 import { refused, succeeded } from './tool'
 import type { Toolkit } from './tool'
@@ -48,7 +48,7 @@ export const changeFile: Toolkit = (place) => [
       const [newest] = await artifacts.revisions(artifact)
       const isWhole = typeof content === 'string'
       const given = isWhole
-        ? contentFor(artifact.file, content)
+        ? await contentOver(artifact, content)
         : await withChanges(artifact, asList(changes), place.task.locale)
       const written = isWhole ? await place.wholeFiles.ontoNewest(artifact, given) : given
       if (!written.ok) return refused(written.reason)
@@ -57,7 +57,6 @@ export const changeFile: Toolkit = (place) => [
         content: written.content,
         summary: trimmed(summary) || 'Changed',
       }
-      const lost = await lostLayout(artifact)
       if (!(await artifacts.save(artifact, change, newest?.id ?? null))) {
         return refused(`${artifact.file} was changed by the person meanwhile. Read it again first.`)
       }
@@ -65,7 +64,7 @@ export const changeFile: Toolkit = (place) => [
       place.wholeFiles.noteOwn(record)
       place.stage.emit({ type: 'response.artifact_created', artifact: record })
       const faults = await faultsOf(place, record)
-      const told = [`Saved a new version of ${artifact.file}.${faults}`, written.note, lost]
+      const told = [`Saved a new version of ${artifact.file}.${faults}`, written.note]
       return succeeded(told.filter(Boolean).join(' '), change.summary)
     },
   },
@@ -96,14 +95,14 @@ async function withChanges(
     }
     content = content.replace(before, () => next)
   }
-  return contentFor(artifact.file, content, known)
+  return contentOver(artifact, content, known)
 }
 
 /** The text that the model knows of a file. Null where there is none, or only a part of it. */
-async function textToChange(
-  { folder, file }: Artifact,
-  locale: SupportedLocale,
-): Promise<string | null> {
+async function textToChange(artifact: Artifact, locale: SupportedLocale): Promise<string | null> {
+  const letter = await letterIn(artifact)
+  if (letter) return letter.text
+  const { folder, file } = artifact
   const path = join(folder, file)
   if (isOfficeFile(file)) {
     const reading = await readAsText(path, locale)

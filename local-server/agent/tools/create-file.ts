@@ -3,7 +3,7 @@ import { plainFileName } from '../../../node/files'
 import { contentFor, HOW_TO_WRITE_OFFICE_FILES } from '../../office/from-text'
 import { textsIn } from '../texts/texts'
 import { openBegunFiles } from './begun-files'
-import { lostLayout } from './lost-layout'
+import { contentOver } from './office-layout'
 import { faultsOf } from './page-check'
 import { refused, succeeded } from './tool'
 import type { Toolkit } from './tool'
@@ -43,10 +43,10 @@ export const createFile: Toolkit = (place) => {
         if (whole === null && known) {
           return refused(`Nothing was saved: ${file} was not cut off. change_file adds to a file.`)
         }
-        const given = contentFor(file, whole ?? content)
+        const text = whole ?? content
+        const given = known ? await contentOver(known, text) : contentFor(file, text)
         const written = known ? await place.wholeFiles.ontoNewest(known, given) : given
         if (!written.ok) return refused(written.reason)
-        const lost = known ? await lostLayout(known) : ''
         const artifact = await place.stage.createArtifact({
           title: asText(title) || file,
           file,
@@ -55,7 +55,7 @@ export const createFile: Toolkit = (place) => {
         })
         place.wholeFiles.noteOwn(artifact)
         const faults = await faultsOf(place, artifact)
-        const told = [`Saved ${file}. The person sees it as a card.${faults}`, written.note, lost]
+        const told = [`Saved ${file}. The person sees it as a card.${faults}`, written.note]
         return succeeded(told.filter(Boolean).join(' '), `Saved ${file}`)
       },
     },

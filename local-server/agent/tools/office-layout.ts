@@ -1,0 +1,46 @@
+import { readFile } from 'node:fs/promises'
+import { extname, join } from 'node:path'
+import { orIfMissing } from '../../../node/files'
+import { openLetter } from '../../docs/changed-letter'
+import type { Letter } from '../../docs/changed-letter'
+import { contentFor, isOfficeFile } from '../../office/from-text'
+import type { Written } from '../../office/from-text'
+import type { Artifact } from '../../store/artifacts'
+
+/** Office programs add it to each file that they save. */
+const MARK = 'docProps/app.xml'
+
+const LOST =
+  'An office program had saved the version before. Fonts, colours, pictures and charts that the person set there are not in this one: tell them, and that the version before is kept.'
+
+export async function letterIn({ folder, file }: Artifact): Promise<Letter | null> {
+  if (extname(file).toLowerCase() !== '.docx') return null
+  const bytes = await orIfMissing(readFile(join(folder, file)), null)
+  try {
+    return bytes && openLetter(bytes)
+  } catch {
+    // Damaged, or no such document: it can still be written anew.
+    return null
+  }
+}
+
+/**
+ * The new content of a file that is there already. A letter that the person laid out in an office program
+ * keeps its look. Of other such files the model knows the words and figures alone, and has to say so.
+ *
+ * @param before the text of which only parts were replaced
+ */
+export async function contentOver(
+  artifact: Artifact,
+  text: string,
+  before?: string,
+): Promise<Written> {
+  const { folder, file } = artifact
+  const written = contentFor(file, text, before)
+  if (!written.ok || !isOfficeFile(file)) return written
+  const bytes = await orIfMissing(readFile(join(folder, file)), null)
+  if (!bytes?.includes(MARK)) return written
+  const content = (await letterIn(artifact))?.withText(text)
+  if (content) return { ok: true, content }
+  return { ...written, note: [written.note, LOST].filter(Boolean).join(' ') }
+}

@@ -1,0 +1,235 @@
+import { strFromU8 } from 'fflate'
+import { linksIn, runsOf, tableXml } from '../office/document'
+import type { Block } from '../office/document'
+import { matchRows } from '../office/formulas/matched-rows'
+import { blocksOf } from '../office/from-markdown'
+import { runXml } from '../office/paragraph'
+import type { Face, Words } from '../office/paragraph'
+import { outsideLinks } from '../office/parts'
+import { zip } from '../office/zip'
+import { unpack } from '../reading/office'
+import { markdownOf, wordPieces } from '../reading/word'
+import type { WordPiece } from '../reading/word'
+import { piecesIn, without } from '../reading/xml'
+
+const PAGES = 'word/document.xml'
+const LINKS = 'word/_rels/document.xml.rels'
+
+/** A text document that a person has laid out in an office program. */
+export interface Letter {
+  /** Its words, as the agent writes them. */
+  readonly text: string
+  /**
+   * The document with another text. What stays as it was keeps its look, and new words take that of those
+   * around them. Null where the two have too little in common.
+   */
+  readonly withText: (text: string) => Buffer | null
+}
+
+/** @throws for a damaged file */
+export function openLetter(bytes: Uint8Array): Letter {
+  const parts = unpack(bytes, () => true)
+  const part = (name: string) => (parts[name] ? strFromU8(parts[name]) : '')
+  const pieces = wordPieces(part)
+  return {
+    text: markdownOf(pieces),
+    withText(text) {
+      const blocks = blocksOf(text)
+      const written = rewritten(pieces, blocks)
+      if (!written) return null
+      const links = part(LINKS)
+      const added = new Map([...linksIn(blocks)].filter(([id]) => !links.includes(`"${id}"`)))
+      return zip({
+        ...parts,
+        [PAGES]: withPieces(part(PAGES), pieces, written, '</w:body>'),
+        [LINKS]: links.replace('</Relationships>', () => `${outsideLinks(added)}</Relationships>`),
+      })
+    },
+  }
+}
+
+function withPieces(
+  xml: string,
+  before: readonly { readonly xml: string }[],
+  after: readonly string[],
+  end: string,
+): string {
+  const [first] = before
+  if (!first) return xml
+  return xml.slice(0, xml.indexOf(first.xml)) + after.join('') + xml.slice(xml.lastIndexOf(end))
+}
+
+/** A block with the piece of the file that holds it. */
+interface Known {
+  readonly block: Block
+  readonly piece: number
+}
+
+function knownIn(pieces: readonly WordPiece[]): readonly Known[] | null {
+  const blocks = blocksOf(markdownOf(pieces))
+  const owners = pieces.flatMap((piece, at) => blocksOf(markdownOf([piece])).map(() => at))
+  if (owners.length !== blocks.length) return null
+  return blocks.map((block, at) => ({ block, piece: owners[at] ?? 0 }))
+}
+
+const asRow = (block: Block) => [JSON.stringify(block)]
+
+/** Words take the look of those that they replace, or else of the nearest of their kind. */
+const isAlike = (a: Block, b: Block) =>
+  a.kind === b.kind && ('level' in a ? a.level : 0) === ('level' in b ? b.level : 0)
+
+function rewritten(
+  pieces: readonly WordPiece[],
+  blocks: readonly Block[],
+): readonly string[] | null {
+  const known = knownIn(pieces)
+  if (!known) return null
+  const newPlaces = matchRows(
+    known.map(({ block }) => asRow(block)),
+    blocks.map(asRow),
+  )
+  const oldPlaces = new Map(newPlaces.map((now, old) => [now, old]))
+  const kept = new Set(known.filter((_, old) => newPlaces[old] !== null).map(({ piece }) => piece))
+  const written: string[] = []
+  let next = 0
+  /** Empty lines and the like stay where they are. */
+  const goTo = (piece: number) => {
+    for (; next < piece; next += 1) {
+      const { xml = '', blocks: words = [] } = pieces[next] ?? {}
+      if (words.length === 0) written.push(xml)
+    }
+  }
+  const modelFor = (block: Block) =>
+    known.findLast((one) => one.piece < next && isAlike(one.block, block)) ??
+    known.find((one) => isAlike(one.block, block))
+
+  for (const [at, block] of blocks.entries()) {
+    const old = known[oldPlaces.get(at) ?? -1]
+    // Several blocks can share a piece, which then stays whole.
+    if (old && old.piece < next) continue
+    const replaced = old ?? known.find(({ piece }) => piece >= next && !kept.has(piece))
+    const isInPlace =
+      replaced && (old || (isAlike(replaced.block, block) && !isBehind(kept, next, replaced.piece)))
+    if (isInPlace) {
+      goTo(replaced.piece)
+      const xml = pieces[replaced.piece]?.xml ?? ''
+      const changed = old ? xml : withBlock(xml, replaced.block, block)
+      if (changed === null) return null
+      written.push(changed)
+      next = replaced.piece + 1
+      continue
+    }
+    // The numbers of another list would go on in a new one.
+    const isAnew =
+      block.kind === 'step' && !itemsAround(blocks, at).some((one) => oldPlaces.has(one))
+    const shown = modelFor(block) && !isAnew ? block : inPlainWords(block)
+    const model = modelFor(shown)
+    const xml = model ? withoutOwn(pieces[model.piece]?.xml ?? '') : EMPTY
+    const added = withBlock(xml, model?.block ?? shown, shown)
+    if (added === null && shown.kind !== 'table') return null
+    written.push(added ?? (shown.kind === 'table' ? plainTable(shown.rows) : ''))
+  }
+  goTo(pieces.length)
+  return written
+}
+
+/** The styles that our own documents have for tables are not in those of others. */
+const plainTable = (rows: Rows) => tableXml(rows).replaceAll(/<w:pStyle [^<>]*>/g, '')
+
+const EMPTY = '<w:p></w:p>'
+
+/** The places of all items that make one list with that at a place. */
+function itemsAround(blocks: readonly Block[], at: number): readonly number[] {
+  const isItem = (place: number) => /^(?:point|step|task)$/.test(blocks[place]?.kind ?? '')
+  let [first, last] = [at, at]
+  while (isItem(first - 1)) first -= 1
+  while (isItem(last + 1)) last += 1
+  return Array.from({ length: last - first + 1 }, (_, place) => first + place)
+}
+
+const isBehind = (kept: ReadonlySet<number>, from: number, to: number) =>
+  Array.from({ length: to - from }, (_, at) => from + at).some((piece) => kept.has(piece))
+
+/** What a paragraph has for itself alone: the end of a section, and pictures. */
+const withoutOwn = (xml: string) =>
+  ['sectPr', 'drawing', 'pict', 'object'].reduce((rest, name) => without(rest, name), xml)
+
+/** A heading or a list in a document that has none to take the look from. */
+function inPlainWords(block: Block): Block {
+  if (block.kind === 'table' || block.kind === 'picture') return block
+  const runs = runsOf(block)
+  const mark = block.kind === 'point' ? '– ' : block.kind === 'step' ? `${block.start ?? 1}. ` : ''
+  const isHeading = block.kind === 'title' || block.kind === 'heading'
+  const text = isHeading ? runs.map((run) => ({ ...run, marks: ['strong' as const] })) : runs
+  return { kind: 'text', text: [{ kind: 'text', text: mark, marks: [] }, ...text] }
+}
+
+function withBlock(xml: string, before: Block, block: Block): string | null {
+  if (block.kind === 'picture') return null
+  if (block.kind === 'table') {
+    return before.kind === 'table' ? withRows(xml, before.rows, block.rows) : null
+  }
+  return withRuns(xml, runsOf(block))
+}
+
+const one = (xml: string, name: string) =>
+  new RegExp(`<w:${name}(?: [^<>]*)?/>`).exec(xml)?.[0] ?? ''
+
+/** What its first words look like. */
+function faceOf(paragraph: string): Face {
+  const [run = ''] = piecesIn(paragraph, 'p').filter((piece) => /^<w:r[ >]/.test(piece))
+  const look = piecesIn(run, 'r').find((piece) => piece.startsWith('<w:rPr')) ?? ''
+  return { font: one(look, 'rFonts'), colour: one(look, 'color'), size: one(look, 'sz') }
+}
+
+/** A paragraph with other words. Pictures among the old ones stay. */
+function withRuns(paragraph: string, runs: Exclude<Words, string>): string | null {
+  if (!/^<w:p[ >]/.test(paragraph)) return null
+  const pieces = piecesIn(paragraph, 'p')
+  const face = faceOf(paragraph)
+  const kept = pieces.filter((piece) => /^<w:pPr[ >]|<w:(?:drawing|pict|object)[ >]/.test(piece))
+  const start = /^<w:p[^<>]*>/.exec(paragraph)?.[0].replace(/\/>$/, '>') ?? '<w:p>'
+  return `${start}${kept.join('')}${runs.map((run) => runXml(run, face)).join('')}</w:p>`
+}
+
+type Rows = readonly (readonly Words[])[]
+
+const textsOf = (rows: Rows) => rows.map((row) => row.map((cell) => JSON.stringify(cell)))
+
+/** Rows that are new look like the one above them. */
+function withRows(table: string, before: Rows, after: Rows): string | null {
+  const pieces = piecesIn(table, 'tbl')
+  const lines = pieces.filter((piece) => /^<w:tr[ >]/.test(piece))
+  if (lines.length !== before.length) return null
+  const newPlaces = matchRows(textsOf(before), textsOf(after))
+  let model = 0
+  const rows = after.map((row, at) => {
+    const old = newPlaces.indexOf(at)
+    if (old >= 0) model = old
+    return withCells(lines[model] ?? '', before[model] ?? [], row)
+  })
+  const own = pieces.filter((piece) => !lines.includes(piece))
+  const start = /^<w:tbl[^<>]*>/.exec(table)?.[0]
+  return start && !rows.includes(null) ? `${start}${own.join('')}${rows.join('')}</w:tbl>` : null
+}
+
+function withCells(line: string, before: readonly Words[], after: readonly Words[]): string | null {
+  const pieces = piecesIn(line, 'tr')
+  const cells = pieces.filter((piece) => /^<w:tc[ >]/.test(piece))
+  if (cells.length !== after.length) return null
+  const written = cells.map((cell, at) => {
+    const words = after[at] ?? ''
+    if (JSON.stringify(words) === JSON.stringify(before[at]) || typeof words === 'string')
+      return cell
+    const inside = piecesIn(cell, 'tc')
+    const paragraph = inside.find((piece) => /^<w:p[ >]/.test(piece))
+    const changed = paragraph ? withRuns(paragraph, words) : null
+    const look = inside.find((piece) => piece.startsWith('<w:tcPr')) ?? ''
+    return changed && `<w:tc>${look}${changed}</w:tc>`
+  })
+  const own = pieces.filter((piece) => !cells.includes(piece))
+  const start = /^<w:tr[^<>]*>/.exec(line)?.[0]
+  return start && !written.includes(null)
+    ? `${start}${own.join('')}${written.join('')}</w:tr>`
+    : null
+}
