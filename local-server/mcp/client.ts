@@ -1,4 +1,5 @@
 import { asList, asRecord, asText, isRecord, type JsonRecord, recordsOf } from '../../shared/json'
+import { NetworkError } from './internet'
 import { ask, endSession, SessionLost, tell } from './wire'
 import type { Line, Session } from './wire'
 
@@ -54,7 +55,7 @@ export function openMcpClient(line: Line): McpClient {
       if (!(error instanceof SessionLost)) throw error
       if (session === begun) session = null
       // One that forgets a new session as well would be asked thousands of times.
-      if (isRetry) throw error
+      if (isRetry) throw new NetworkError('unreachable')
       return request(method, params, signal, true)
     }
   }

@@ -95,12 +95,27 @@ export async function tell(
   const response = await send(url, exchange, via)
   const { statusCode: status = 0 } = response
   if (status >= 200 && status < 300) return response
+  const refusal = status === 400 ? await refusalOf(message, response) : null
   response.destroy()
+  if (refusal) throw refusal
   if (status === 401 || status === 403) {
     onRejected?.(token)
     throw new TokenRejected()
   }
-  throw status === 404 && session?.id ? new SessionLost() : new NetworkError('unreachable')
+  const isLost = (status === 404 || status === 400) && session?.id
+  throw isLost ? new SessionLost() : new NetworkError('unreachable')
+}
+
+/** What a server says of this very request. Of a session that it has forgotten it speaks to nobody. */
+async function refusalOf({ id }: JsonRecord, response: IncomingMessage): Promise<Refusal | null> {
+  try {
+    for await (const { id: answered, error } of messagesOf(response)) {
+      if (id !== undefined && answered === id) return new Refusal(asText(asRecord(error).message))
+    }
+  } catch {
+    // It broke off, and has said nothing of use.
+  }
+  return null
 }
 
 /** Tells the server that nobody comes back. It may have no ear for that. */

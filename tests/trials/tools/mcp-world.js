@@ -167,7 +167,9 @@ export function createNotesServer(url, login, inOnePiece = false) {
     const id = request.headers['mcp-session-id']
     let transport = sessions.get(id)
     if (id && !transport) {
-      response.status(404).end()
+      // As the protocol's own sample server answers after a restart.
+      const error = { code: -32_000, message: 'Bad Request: No valid session ID provided' }
+      response.status(400).json({ jsonrpc: '2.0', error, id: null })
       return
     }
     if (!transport) {
