@@ -15,6 +15,8 @@ import { accountDataRoot, briselHome } from '../home/brisel-home'
 import { accountIdFromToken, activeOrgIdFromToken } from './jwt'
 import { secrets } from '../keychain/secrets'
 import {
+  awaitOrganization,
+  awaitsOrganization,
   claimOrgRoot,
   markOrganizationUnresolvedInMemory,
   readActiveOrg,
@@ -94,15 +96,19 @@ export function getRefreshToken(): string | null {
   return session.refreshToken
 }
 
-/**
- * @param refreshToken empty where the exchange brought none
- * @param options.staysInOrganization whichever the token names, while its data is in use
- */
+interface Occasion {
+  /** Whichever organisation the token names, while the data of another is in use. */
+  readonly staysInOrganization?: boolean
+  /** The organisation is chosen later, and the token names any of them. */
+  readonly isSigningIn?: boolean
+}
+
+/** @param refreshToken empty where the exchange brought none */
 export function saveTokens(
   accessToken: string,
   lifetimeS: number,
   refreshToken: string,
-  { staysInOrganization = false } = {},
+  occasion: Occasion = {},
 ): void {
   version += 1
   session = {
@@ -113,9 +119,7 @@ export function saveTokens(
   if (refreshToken) tokenFiles().save(refreshToken)
   recordAccount(accountIdFromToken(accessToken) ?? accountIdFromToken(refreshToken))
   // Its folder lies in the account's, which is settled only now.
-  if (!staysInOrganization || readActiveOrg(accountDataRoot()) === null) {
-    recordOrganization(accessToken)
-  }
+  followOrganization(accessToken, occasion)
   push(IPC.VERDILE_AUTH_CHANGED, { authenticated: true })
 }
 
@@ -177,10 +181,29 @@ function quarantineSession(): void {
   }
 }
 
+function followOrganization(accessToken: string, occasion: Occasion): void {
+  const root = accountDataRoot()
+  if (occasion.isSigningIn) letSignInChoose(root)
+  if (awaitsOrganization(root)) return
+  if (!occasion.staysInOrganization || readActiveOrg(root) === null) recordOrganization(accessToken)
+}
+
+function letSignInChoose(root: string): void {
+  try {
+    awaitOrganization(root)
+  } catch (error) {
+    warn('token_store_could_not_hold_the_data_root_for_the_chosen_organization', error)
+  }
+}
+
 /** Makes the organisation that a token names the one whose data is used. */
 export function recordOrganization(accessToken: string): void {
   const orgId = activeOrgIdFromToken(accessToken)
-  if (orgId === null) return
+  if (orgId !== null) settleOrganization(orgId)
+}
+
+/** Works as this organisation from now on. Data that belongs to none becomes its own. */
+function settleOrganization(orgId: string): void {
   const root = accountDataRoot()
   try {
     const claim = readOrgClaim(root)
@@ -194,6 +217,21 @@ export function recordOrganization(accessToken: string): void {
     warn('token_store_could_not_record_the_active_organization', error)
     forgetOrganization(root)
   }
+}
+
+/** Before another organisation is entered: what is there stays with the one that is left. */
+export function keepDataWithOrganization(accessToken: string): void {
+  const root = accountDataRoot()
+  const orgId = readActiveOrg(root) ?? activeOrgIdFromToken(accessToken)
+  if (orgId !== null && readOrgClaim(root).kind === 'unclaimed') settleOrganization(orgId)
+}
+
+/** The account has taken over another root, and goes on there as the organisation that it was in. */
+export function carryOrganization(formerRoot: string): void {
+  const orgId = readActiveOrg(formerRoot)
+  if (orgId !== null) settleOrganization(orgId)
+  else if (awaitsOrganization(formerRoot)) letSignInChoose(accountDataRoot())
+  else if (session.accessToken !== null) recordOrganization(session.accessToken)
 }
 
 /** Leads to an empty root instead of that of the organisation before. */

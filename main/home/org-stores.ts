@@ -56,6 +56,21 @@ export function writeActiveOrgSync(accountRoot: string, orgId: string | null): v
   organizationUnresolved = false
 }
 
+/**
+ * Lets a sign-in look for its organisation first: who is in one for a moment must not leave their
+ * data there. The root goes on as it is until an organisation is recorded. Throws like any record.
+ */
+export function awaitOrganization(accountRoot: string): void {
+  const isInUse = readActiveOrg(accountRoot) !== null || knownOrgRoots(accountRoot).length > 0
+  if (isInUse || readOrgClaim(accountRoot).kind !== 'unclaimed') return
+  writeRecord(join(accountRoot, RECORD_FILE), { orgId: null })
+}
+
+/** A sign-in has not come to its end yet, perhaps since an earlier start. */
+export const awaitsOrganization = (accountRoot: string): boolean =>
+  readRecord(join(accountRoot, RECORD_FILE))?.['orgId'] === null &&
+  readOrgClaim(accountRoot).kind === 'unclaimed'
+
 export const readOrgClaim = (accountRoot: string): OrgClaim => readClaim(accountRoot, CLAIM_FILE)
 
 /** Gives the account root's own stores to an organisation, unless another has them. */

@@ -6,6 +6,7 @@ import { delimiter, join } from 'node:path'
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import { prepareTrial } from '../../scripts/trial.mjs'
 import { freePort } from './tools/app'
+import { recordsOf } from '../../shared/json'
 import { startHosted, temporaryFolder } from './tools/hosted'
 import { organizationId } from '../../stand-ins/hosted-service/accounts'
 
@@ -59,8 +60,11 @@ async function launch({
     await stopServer()
   })
 
-  const askServer = async (path: string) => {
-    const response = await fetch(`${getServerOrigin()}/api/v1/${path}`, { headers: authHeader() })
+  const askServer = async (path: string, body?: object) => {
+    const response = await fetch(`${getServerOrigin()}/api/v1/${path}`, {
+      headers: { ...authHeader(), 'Content-Type': 'application/json' },
+      ...(body && { method: 'POST', body: JSON.stringify(body) }),
+    })
     return (await response.json()) as Readonly<Record<string, unknown>>
   }
   const login = async (account: string) => {
@@ -91,6 +95,13 @@ async function launch({
       organization: (await askServer('runtime-credential/quorl/organization'))['organizationId'],
       isReady: (await askServer('health'))['config_ready'],
     }),
+    earlierData: await import('../../main/account/earlier-data'),
+    askServer,
+    /** The projects that the person sees now. */
+    projects: async () =>
+      recordsOf((await askServer('projects'))['projects'])
+        .map(({ name }) => name)
+        .filter((name) => name !== 'general'),
     env: () => readFileSync(join(folder, 'brisel/.env'), 'utf8'),
   }
 }
@@ -144,12 +155,7 @@ test('the server pays with the session, for the organisation that was picked', a
   await expect.poll(app.service.sessions).toEqual([])
   expect(existsSync(join(app.folder, 'brisel/refresh-token.dat'))).toBe(false)
   // The server clears the other organisation's keys when it serves it next.
-  const left = join(
-    app.folder,
-    'brisel/orgs',
-    organizationId('harbour-market'),
-    '.pending-credential-clear',
-  )
+  const left = join(app.folder, 'brisel/.pending-credential-clear')
   expect(existsSync(left)).toBe(true)
 })
 
@@ -308,4 +314,59 @@ test('the session is there again at the next start', async () => {
   const last = await launch({ home: first.folder, hosted: first.service })
   expect(last.store.getRefreshToken()).toBeNull()
   expect(existsSync(file)).toBe(false)
+})
+
+test('what was done without an account belongs to the organisation in which the sign-in ends', async () => {
+  const [bakery, market] = ['nordlicht', 'harbour-market'].map(organizationId)
+  const first = await launch()
+  await first.startServer()
+  await first.askServer('projects', { name: 'Bread' })
+  // The token names the bakery, and renewals before the choice do so too, also after a restart.
+  await first.login('mira')
+  await first.auth.refreshTokensOnly()
+  await first.stopServer()
+  await first.store.flushTokenStore()
+  const app = await launch({ home: first.folder, hosted: first.service })
+  await app.auth.refreshTokensOnly()
+  await app.startServer()
+  expect(await app.signIn('mira', market)).toMatchObject({ ok: true, dataRootChanged: false })
+  expect(await app.projects()).toEqual(['Bread'])
+  expect(await app.serverHolds()).toMatchObject({ organization: market })
+  await app.organizations.switchQuorlOrg(bakery ?? '')
+  expect(await app.projects()).toEqual([])
+  await app.organizations.switchQuorlOrg(market ?? '')
+  expect(await app.projects()).toEqual(['Bread'])
+})
+
+test('who changes the organisation without having ended the sign-in leaves the data behind', async () => {
+  const app = await launch()
+  await app.startServer()
+  await app.askServer('projects', { name: 'Bread' })
+  await app.login('mira')
+  await app.organizations.switchQuorlOrg(organizationId('harbour-market'))
+  expect(await app.projects()).toEqual([])
+  await app.organizations.switchQuorlOrg(organizationId('nordlicht'))
+  expect(await app.projects()).toEqual(['Bread'])
+})
+
+test('data from before accounts belongs to the organisation in which somebody takes it', async () => {
+  const old = await launch()
+  await old.startServer()
+  await old.askServer('projects', { name: 'Bread' })
+  await old.stopServer()
+  writeFileSync(join(old.folder, 'brisel/.pre-existing-data'), '{"hadData":true,"incumbent":null}')
+
+  const app = await launch({ home: old.folder, hosted: old.service })
+  await app.startServer()
+  await app.signIn('mira', organizationId('harbour-market'))
+  expect(await app.projects()).toEqual([])
+  expect(await app.earlierData.decideOwnership({ accountId: 'mira', keepExisting: true })).toEqual({
+    ok: true,
+    keptExisting: true,
+  })
+  expect(await app.projects()).toEqual(['Bread'])
+  await app.organizations.switchQuorlOrg(organizationId('nordlicht'))
+  expect(await app.projects()).toEqual([])
+  await app.organizations.switchQuorlOrg(organizationId('harbour-market'))
+  expect(await app.projects()).toEqual(['Bread'])
 })

@@ -12,6 +12,7 @@ import { activeOrgIdFromToken } from '../jwt'
 import { writeActiveOrgSync } from '../../home/org-stores'
 import { freshAccessToken } from '../quorl-auth'
 import { syncQuorlCredential } from '../quorl-credential'
+import { keepDataWithOrganization } from '../token-store'
 import { isOrgMoveInFlight, moveTo, restoreActiveOrg, whileOrgMoves } from './organization-choice'
 import { storePick } from './organization-pick'
 import { readMembership, subjectOf } from './organizations'
@@ -51,6 +52,7 @@ async function change(targetId: string): Promise<QuorlOrgSwitch> {
   if (!token) return refuse('Sign in to change organization.')
   const subject = subjectOf(token)
   if (!subject) return refuse('Could not read the signed-in account.')
+  keepDataWithOrganization(token)
   const source = activeOrgIdFromToken(token)
   const { orgs } = await readMembership(token, subject)
   const target = orgs.find(({ id }) => id === targetId)

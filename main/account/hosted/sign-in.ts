@@ -78,7 +78,7 @@ export async function signIn({ isNew }: { readonly isNew: boolean }): Promise<Si
     // One that is still held is of the session before, and would bring that one back.
     clearTokens()
   }
-  saveTokens(accessToken, lifetimeS, refreshToken)
+  saveTokens(accessToken, lifetimeS, refreshToken, { isSigningIn: true })
   scheduleRefresh(lifetimeS)
   return { ok: true, access_token: accessToken }
 }

@@ -1,30 +1,15 @@
 import { diagnostic } from '../../../shared/diagnostics'
 import { IPC } from '../../../shared/ipc-channels'
-import type {
-  AccountOwnership,
-  AccountOwnershipDecision,
-  BrandImages,
-  Outcome,
-  Refusal,
-  SignInResult,
-} from '../../../shared/ipc-records'
-import { asRecord, isRecord, trimmed } from '../../../shared/json'
-import { readActiveAccount } from '../../home/account-data'
-import { briselHome, carryTermsConsentToFreshRoot } from '../../home/brisel-home'
+import type { BrandImages, Outcome, Refusal, SignInResult } from '../../../shared/ipc-records'
+import { isRecord, trimmed } from '../../../shared/json'
 import { loadDesktopBrandImages, loadOrgIconDataUris } from '../../account/hosted/org-branding'
 import { listQuorlOrgs, switchQuorlOrg } from '../../account/hosted/organization-switch'
 import { finalizeSignIn, signIn } from '../../account/hosted/sign-in'
 import { performQuorlSignOut } from '../../account/hosted/sign-out'
-import { accountLabelFromToken } from '../../account/jwt'
-import {
-  adoptDefaultRootAsIncumbent,
-  needsOwnershipDecision,
-  settleOwnership,
-} from '../../home/ownership'
+import { decideOwnership, pendingOwnership } from '../../account/earlier-data'
 import { freshAccessToken, refreshTokensOnly } from '../../account/quorl-auth'
 import { clearUserSuppliedQuorlKey, setUserSuppliedQuorlKey } from '../../account/quorl-credential'
 import { getAccessToken } from '../../account/token-store'
-import { ensureSidecarOnCurrentAccountRoot } from '../../server/server-accounts'
 import { answer, reloadPage } from '../../system/ipc'
 import { focusMainWindow, showAppIcon } from '../main-window'
 import { saveSettings } from './settings-handlers'
@@ -86,36 +71,6 @@ async function setUserKey(typed: unknown): Promise<Outcome> {
     const reason = error instanceof Error ? error.message : ''
     return { ok: false, reason: reason || 'Could not save the Verdile key.' }
   }
-}
-
-// --- Data from before accounts ---------------------------------------------------------------
-
-function pendingOwnership(): AccountOwnership {
-  const session = readActiveAccount(briselHome())
-  if (session.kind !== 'signed-in' || !needsOwnershipDecision(briselHome(), session)) {
-    return { pending: false }
-  }
-  const accountLabel = accountLabelFromToken(getAccessToken() ?? '')
-  return { pending: true, accountId: session.accountId, accountLabel }
-}
-
-/** Judged by the disk: the account can change between the question and its answer. */
-async function decideOwnership(decision: unknown): Promise<AccountOwnershipDecision> {
-  const { accountId, keepExisting } = asRecord(decision)
-  const home = briselHome()
-  const pending = pendingOwnership()
-  if (!pending.pending) return { ok: false, reason: 'not-pending' }
-  if (accountId !== pending.accountId) return { ok: false, reason: 'account-changed' }
-  if (keepExisting) {
-    const claim = adoptDefaultRootAsIncumbent(home, pending.accountId)
-    if (claim.kind !== 'claimed' || claim.accountId !== pending.accountId) {
-      log('WARNING', 'account_could_not_take_the_default_root')
-      return { ok: false, reason: 'claim-failed' }
-    }
-  } else await carryTermsConsentToFreshRoot(home)
-  settleOwnership(home)
-  await ensureSidecarOnCurrentAccountRoot()
-  return { ok: true, keptExisting: Boolean(keepExisting) }
 }
 
 const imagesIn = (value: unknown): BrandImages | null =>
