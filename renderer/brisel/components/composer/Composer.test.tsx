@@ -266,6 +266,24 @@ test('the model of one’s own provider is called by its name', () => {
   expect(screen.getByLabelText('Choose model').textContent).toContain('small-model')
 })
 
+test('where practice has ended, the composer names who answers in its place', () => {
+  pickForNewTask({ model: 'verdile_ruv' })
+  changeSettings({
+    planningProvider: 'quorl-cloud',
+    planningModel: 'verdile_ruv',
+    recommendedModels: {
+      'quorl-cloud': ['verdile_ruv', 'verdile_kai'],
+      'openai-compatible': ['large-model', 'small-model'],
+    },
+    recommendedPair: { 'openai-compatible': ['small-model', 'small-model', 'large-model'] },
+  })
+  open()
+  const shown = () => screen.getByLabelText('Choose model').textContent
+  expect(shown()).toContain('verdile_ruv')
+  act(() => changeSettings({ hostedStandIn: 'openai-compatible' }))
+  expect(shown()).toContain('small-model')
+})
+
 test('typing is told when it begins and a second after it ends', async () => {
   const onTypingChange = vi.fn()
   open({ onTypingChange, taskId: 'one' })
