@@ -8,6 +8,9 @@ import type { Session } from '../workbench/records'
 /** Branches that a person has named are theirs. */
 const isOwnName = (branch: string | null) => branch?.startsWith(OWN_BRANCHES) ?? false
 
+/** A full disk may have room by then. */
+const AGAIN_MS = 60_000
+
 /** What a deleted task has left on the disk, and in the repositories it came from. */
 export interface Leftover extends Item {
   readonly trees: readonly {
@@ -30,18 +33,23 @@ export function openCleanUp(leftovers: Collection<Leftover>, copies: string): Cl
   const running = new Set<string>()
   const failed = new Set<string>()
 
+  async function removeAll({ id, trees }: Leftover) {
+    for (const { root, tree, branch } of trees) await removeWorktree(root, tree, branch, id)
+    await rm(join(copies, id), { recursive: true, force: true, maxRetries: 3 })
+  }
+
   async function clean(leftover: Leftover) {
-    const { id, trees } = leftover
+    const { id } = leftover
     if (running.has(id)) return
     running.add(id)
     failed.delete(id)
     try {
-      for (const { root, tree, branch } of trees) await removeWorktree(root, tree, branch, id)
-      await rm(join(copies, id), { recursive: true, force: true, maxRetries: 3 })
+      await removeAll(leftover)
       await leftovers.remove((one) => one.id === id)
     } catch (error) {
       console.error(`What the task ${id} left could not be removed:`, error)
       failed.add(id)
+      setTimeout(() => failed.has(id) && clean(leftover), AGAIN_MS).unref()
     } finally {
       running.delete(id)
     }
@@ -66,7 +74,15 @@ export function openCleanUp(leftovers: Collection<Leftover>, copies: string): Cl
             ]
           : [],
       )
-      const leftover = await leftovers.put({ id: session.id, trees })
+      const leftover = { id: session.id, trees }
+      try {
+        await leftovers.put(leftover)
+      } catch (error) {
+        // A full disk takes no note, and this makes room on it.
+        console.error(`The task ${session.id} goes without a note:`, error)
+        await removeAll(leftover)
+        return
+      }
       void clean(leftover)
     },
   }

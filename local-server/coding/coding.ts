@@ -110,13 +110,16 @@ export function openCoding(
   const identities = openIdentities(openCollection(folder, 'identity'))
   const automation = openAutomation(forge, identities)
   const variablesFor = (session: Session) => variablesOf(projects.find(session.project_id), session)
-  const unlocked = unlockCopies(copies, tasks.all())
+  const startedAt = Date.now()
+  const unlock = (some: readonly Task[]) => unlockCopies(copies, some, startedAt)
+  void unlock(tasks.all())
   const preparing = openTurns()
   /** Two at a time would each take the other's half copy away. */
   const prepare = (task: Task, signal = new AbortController().signal) =>
     preparing.take(task.id, async () => {
-      await unlocked
       signal.throwIfAborted()
+      // Not with the others: one may lie on a disk that doesn't answer.
+      await unlock([task])
       await prepareWorkspace(copies, task, signal)
       if (!task.session().needs_setup) return
       await runPhase(task, 'setup', variablesFor(task.session()), signal)

@@ -63,9 +63,8 @@ async function makeFolders(root: string, task: Task, signal: AbortSignal) {
   })
 }
 
-/** After a start: what killed programs have left locked would keep tasks from committing. */
-export async function unlockCopies(root: string, tasks: readonly Task[]) {
-  const startedAt = Date.now()
+/** What killed programs have left locked would keep tasks from committing. */
+export async function unlockCopies(root: string, tasks: readonly Task[], startedAt: number) {
   for (const session of tasks.map((task) => task.session())) {
     for (const folder of session.workspaces) {
       if (folder.workspace_kind !== 'git_worktree') continue
