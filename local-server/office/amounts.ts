@@ -10,25 +10,34 @@ type Typed = string | number | Amount
 /** What a person's spreadsheet program would make of the texts, had they typed them into it. */
 export function typedCells(rows: readonly (readonly string[])[]): readonly (readonly Typed[])[] {
   const texts = rows.flat()
-  const width = Math.max(0, ...rows.map((row) => row.length))
-  const columns = Array.from({ length: width }, (_, at) =>
-    plainFigures(
-      rows.map((row) => row[at] ?? ''),
-      texts,
-    ),
-  )
+  const width = rows.reduce((widest, row) => Math.max(widest, row.length), 0)
+  const columns = Array.from({ length: width }, (_, at) => {
+    const column = rows.map((row) => row[at] ?? '')
+    const isFine = column.some((written) => FINE.test(written))
+    return plainFigures(column, texts).map((plain, row) =>
+      plainOf(column[row] ?? '', plain, isFine),
+    )
+  })
   return rows.map((row, at) =>
-    row.map((written, column) =>
-      typed(written, plainOf(written, columns[column]?.[at] ?? written)),
-    ),
+    row.map((written, column) => typed(written, columns[column]?.[at] ?? written)),
   )
 }
 
-/** "0,45 €" is a figure also in a column of "1.35 €", as it is read where another program wrote that. */
-const plainOf = (written: string, inColumn: string) =>
-  /^\D{0,4}\d[\d.]*,\d/.test(written) && !AMOUNT.test(inColumn)
-    ? (plainFigures([written])[0] ?? written)
+/** Fuel has prices such as "1.659 €". */
+const FINE = /\.(?:\d\d[1-9]|\d{4})(?!\d)/
+const THOUSANDS = /^(\D{0,4}[1-9]\d?\d?)\.(\d\d0(?:\s?(?:€|EUR|CHF))?)$/
+
+/**
+ * Sheets are read with a point before the decimals. People who write "0,45 €" and "1.200 €" go on doing so
+ * below "1350.00 €".
+ */
+function plainOf(written: string, inColumn: string, isFine: boolean): string {
+  const isOther = /^\D{0,4}\d[\d.]*,\d/.test(written) && !AMOUNT.test(inColumn)
+  if (isOther) return plainFigures([written])[0] ?? written
+  return !isFine && CURRENCY.test(written) && inColumn.includes('.') && THOUSANDS.test(written)
+    ? inColumn.replace('.', '')
     : inColumn
+}
 
 /** Programs keep no more digits of a number. What is longer is the name of a parcel or an account. */
 const MOST_DIGITS = 15
@@ -40,7 +49,7 @@ function typed(written: string, plain: string): Typed {
   const unit = CURRENCY.exec(written)?.[0] ?? percent
   // A plus alone begins a telephone number.
   if (digits === '' || (sign === '+' && unit === '')) return written
-  if (digits.replaceAll(/\D/g, '').length > MOST_DIGITS) return written
+  if (digits.replace(/\..*/, '').replaceAll(',', '').length > MOST_DIGITS) return written
   const size = Number(digits.replaceAll(',', ''))
   const number = sign === '' || sign === '+' ? size : -size
   if (unit === '') return number
@@ -74,7 +83,8 @@ function dayOf(written: string): Amount | null {
 }
 
 function formatOf(digits: string, unit: string): string {
-  const decimals = digits.split('.')[1]?.length ?? 0
+  // Where a file is read, three decimals are followed by a nought.
+  const decimals = digits.replace(/(\.\d{3})0$/, '$1').split('.')[1]?.length ?? 0
   const number = decimals === 0 ? '#,##0' : `#,##0.${'0'.repeat(decimals)}`
   if (unit === '%') return `${number.replace('#,##', '')}%`
   return unit === '$' || unit === '£' ? `"${unit}"${number}` : `${number} "${unit}"`

@@ -63,7 +63,8 @@ export const unknownIn = (sheets: readonly Sheet[]): readonly string[] =>
     ),
   )
 
-function writtenSheets(text: string): readonly WrittenSheet[] {
+/** Each sheet with the texts of its cells. */
+export function writtenSheets(text: string): readonly WrittenSheet[] {
   const [first = '', ...others] = text.split(SHEET_MARK)
   const named = others.flatMap((name, at) =>
     at % 2 === 0 ? [{ given: name, text: others[at + 1] ?? '' }] : [],

@@ -107,7 +107,7 @@ function rowXml({ look, cells }: Row, index: number, next: Row | undefined, styl
   return `<row r="${index + 1}"${height}>${written.join('')}</row>`
 }
 
-function cellXml(at: string, cell: Cell, style: number) {
+export function cellXml(at: string, cell: Cell, style: number) {
   if (typeof cell === 'string') {
     return `<c r="${at}" t="inlineStr" s="${style}"><is><t xml:space="preserve">${escape(cell)}</t></is></c>`
   }

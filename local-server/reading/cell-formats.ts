@@ -36,7 +36,7 @@ export function openFormats(styles: string, workbook: string): ShowNumber {
     const format = own.get(id) ?? builtInFormat(id)
     const number = Number(value)
     if (value === '' || !Number.isFinite(number)) return value
-    if (format === null) return plainNumber(value)
+    if (format === null) return isResult ? plainNumber(value) : unmistakable(plainNumber(value))
     return format.kind === 'unit'
       ? withUnit(number, format, isResult)
       : timeText(number, format.kind, firstDay)
@@ -86,6 +86,9 @@ const plainNumber = (value: string) =>
     ? String(Number(Number(value).toPrecision(MOST_DIGITS)))
     : value
 
+/** 1.659 can be more than a thousand, also for what makes a file of this text again. 1.6590 cannot. */
+const unmistakable = (digits: string) => digits.replace(/^(-?[1-9]\d{0,2}\.\d{3})$/, '$10')
+
 /** What somebody entered is told with all its decimals, and a result with those that are shown. */
 function withUnit(
   value: number,
@@ -96,7 +99,8 @@ function withUnit(
   const own = String(size).split('.')[1]?.length ?? 0
   const shown = Math.min(MOST_DIGITS, isResult ? decimals : Math.max(own, decimals))
   // 1.075 is a little less for a computer, and would be rounded down.
-  const digits = own > shown ? rounded(size, shown) : size.toFixed(shown)
+  const exact = own > shown ? rounded(size, shown) : size.toFixed(shown)
+  const digits = isResult ? exact : unmistakable(exact)
   const minus = value < 0 ? '-' : ''
   if (isBefore) return `${minus}${sign}${digits}`
   return `${minus}${digits}${sign === '%' ? '' : ' '}${sign}`

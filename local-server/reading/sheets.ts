@@ -13,24 +13,30 @@ const MOST_COLUMNS = 500
  * from this text again: nothing may stand here that a sheet cannot hold.
  */
 export function sheetsText(part: (path: string) => string): string {
-  const workbook = part('xl/workbook.xml')
+  const strings = elements(part('xl/sharedStrings.xml'), 'si').map(({ content }) =>
+    plainText(content),
+  )
+  const showNumber = openFormats(part('xl/styles.xml'), part('xl/workbook.xml'))
+  return sheetsIn(part)
+    .map(({ name, path }) => {
+      const rows = rowsOf(part(path), openCells(strings, showNumber))
+      return `[Sheet ${name}]\n${writeCsv(rows)}`
+    })
+    .join('\n')
+}
+
+/** The sheets of a workbook, and where each lies in its file. */
+export function sheetsIn(part: (path: string) => string) {
   const links = new Map(
     elements(part('xl/_rels/workbook.xml.rels'), 'Relationship').map(({ attribute }) => [
       attribute('Id'),
       attribute('Target').replace(/^\/?(xl\/)?/, 'xl/'),
     ]),
   )
-  const strings = elements(part('xl/sharedStrings.xml'), 'si').map(({ content }) =>
-    plainText(content),
-  )
-  const showNumber = openFormats(part('xl/styles.xml'), workbook)
-  return elements(workbook, 'sheet')
-    .map(({ attribute }) => {
-      const xml = part(links.get(attribute('r:id')) ?? '')
-      const rows = rowsOf(xml, openCells(strings, showNumber))
-      return `[Sheet ${attribute('name')}]\n${writeCsv(rows)}`
-    })
-    .join('\n')
+  return elements(part('xl/workbook.xml'), 'sheet').map(({ attribute }) => ({
+    name: attribute('name'),
+    path: links.get(attribute('r:id')) ?? '',
+  }))
 }
 
 type Element = ReturnType<typeof elements>[number]

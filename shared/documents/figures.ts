@@ -42,11 +42,11 @@ function marksAround(table: readonly string[]): ReadonlySet<DecimalMark> {
 /** It can be read either way. */
 const AMBIGUOUS = /^[1-9]\d{0,2}[.,]\d{3}$/
 
-/** Nobody writes 1.200 beside 950 and means a little more than one. */
+/** Nobody writes 1.200 beside 950, or 21.000 beside 14200, and means a little more than one. */
 function groupsByPoint(values: readonly string[]): boolean {
   const digits = values.map(digitsOf).filter(Boolean)
-  const isWhole = (figure: string) => /^\d{1,3}$|^[1-9]\d{0,2}\.\d{3}$/.test(figure)
-  return digits.every(isWhole) && digits.some((figure) => /^\d{3}$/.test(figure))
+  const isWhole = (figure: string) => /^\d+$|^[1-9]\d{0,2}\.\d{3}$/.test(figure)
+  return digits.every(isWhole) && digits.some((figure) => /^\d{3,}$/.test(figure))
 }
 
 function decimalMark(column: readonly string[], table: readonly string[]): DecimalMark {

@@ -113,7 +113,7 @@ Salt,1,$0.50,=B4*C4 → $0.50
 Yeast,2,$0.25,=B5*C5 → $0.50
 Total,,,=SUM(D2:D5) → $10.00
 
-Share of rye,,,=#REF!/D6
+Share of rye,,,=#REF!/D6 → #REF!
 [Sheet Sums]
 Spent,='Sheet 1'!D6 → $10.00
 Salt,='Sheet 1'!$D$4 → $0.50`)
@@ -198,18 +198,42 @@ Mit freundlichen Grüßen\\
 Ihre Backstube`)
 })
 
-test('the model hears what the file does not show, and what the person’s own program had set', async () => {
-  const { told } = await madeInSteps([
+test('the model hears what a file does not show, and what of the person’s own is lost', async () => {
+  const loan = await madeInSteps([
     calls('create_file', { title: 'Loan', filename: 'loan.xlsx', content: 'Rate,=PMT(1%,12,900)' }),
+  ])
+  expect(loan.told[0]).toContain(
+    'in a spreadsheet program, if they are right: B1 (=PMT(1%,12,900))',
+  )
+  const { told } = await madeInSteps([
+    calls('create_file', { title: 'Talk', filename: 'talk.pptx', content: '# One' }),
     (path) => {
-      copyFileSync(new URL('../../reading/samples/prices.xlsx', import.meta.url), path)
-      return change('loan.xlsx', ['Äpfel,3', 'Äpfel,4'])
+      copyFileSync(new URL('deck.pptx', SAVED), path)
+      return change('talk.pptx', ['Second', 'Third'])
     },
   ])
-  expect(told[0]).toContain(
-    'show no figure in the app, only in a spreadsheet program, if they are right: B1 (=PMT(1%,12,900))',
-  )
   expect(told[1]).toMatch(/^Saved a new version.*tell them/)
+})
+
+test('a spreadsheet that the person has laid out keeps its look and its charts', async () => {
+  const { told, parts, text } = await madeInSteps([
+    calls('create_file', { title: 'Sales', filename: 'sales.xlsx', content: 'Soon' }),
+    (path) => {
+      copyFileSync(new URL('charts.xlsx', SAVED), path)
+      return change('sales.xlsx', ['Apr,', 'March fair,900,120\nApr,'], ['Jun,20300', 'Jun,20400'])
+    },
+    change('sales.xlsx', ['Jun,20400,7150', 'Jun,20400,7150\nJul,"21.000 €",7300']),
+  ])
+  expect(told.slice(1)).toEqual(
+    Array.from({ length: 2 }, () => 'Saved a new version of sales.xlsx.'),
+  )
+  expect(text).toMatch(
+    /Mar,15800,5600\nMarch fair,900,120\nApr,[^]*Jun,20400,7150\nJul,21000 €,7300$/,
+  )
+  const saved = partsOf(readFileSync(new URL('charts.xlsx', SAVED)))
+  expect(Object.keys(parts).toSorted()).toEqual(Object.keys(saved).toSorted())
+  expect(saved['xl/charts/chart1.xml']).toContain("'Sales'!$B$2:$B$7<")
+  expect(parts['xl/charts/chart1.xml']).toContain('Sales!$B$2:$B$9<')
 })
 
 test('a letter that the person has laid out keeps its look', async () => {

@@ -3,6 +3,7 @@ import { extname, join } from 'node:path'
 import { orIfMissing } from '../../../node/files'
 import { openLetter } from '../../docs/changed-letter'
 import type { Letter } from '../../docs/changed-letter'
+import { changedWorkbook } from '../../docs/changed-workbook'
 import { contentFor, isOfficeFile } from '../../office/from-text'
 import type { Written } from '../../office/from-text'
 import type { Artifact } from '../../store/artifacts'
@@ -24,9 +25,18 @@ export async function letterIn({ folder, file }: Artifact): Promise<Letter | nul
   }
 }
 
+function workbookOver(file: string, bytes: Buffer, text: string, before?: string): Buffer | null {
+  if (extname(file).toLowerCase() !== '.xlsx') return null
+  try {
+    return changedWorkbook(bytes, text, before)
+  } catch {
+    return null
+  }
+}
+
 /**
- * The new content of a file that is there already. A letter that the person laid out in an office program
- * keeps its look. Of other such files the model knows the words and figures alone, and has to say so.
+ * The new content of a file that is there already. A letter or a workbook that the person laid out in an
+ * office program keeps its look. Of other such files the model knows the words and figures alone, and has to say so.
  *
  * @param before the text of which only parts were replaced
  */
@@ -40,7 +50,8 @@ export async function contentOver(
   if (!written.ok || !isOfficeFile(file)) return written
   const bytes = await orIfMissing(readFile(join(folder, file)), null)
   if (!bytes?.includes(MARK)) return written
-  const content = (await letterIn(artifact))?.withText(text)
-  if (content) return { ok: true, content }
+  const content =
+    (await letterIn(artifact))?.withText(text) ?? workbookOver(file, bytes, text, before)
+  if (content) return { ...written, content }
   return { ...written, note: [written.note, LOST].filter(Boolean).join(' ') }
 }

@@ -8,13 +8,27 @@ export interface WrittenSheet {
   readonly rows: readonly (readonly string[])[]
 }
 
-interface Move {
+/** A sheet before and after a change. */
+export interface Move {
   readonly before: WrittenSheet
   readonly after: WrittenSheet
   readonly newRows: NewRows
   /** Those of the rows after it that were there before. */
   readonly known: ReadonlySet<number | null>
 }
+
+export const movesBetween = (
+  before: readonly WrittenSheet[],
+  after: readonly WrittenSheet[],
+): readonly Move[] =>
+  before.flatMap((sheet, at): readonly Move[] => {
+    const isRenamed = !after.some(({ given }) => given === sheet.given)
+    const now = after.find(({ given }) => given === sheet.given)
+    const found = isRenamed && before.length === after.length ? after[at] : now
+    if (!found) return []
+    const newRows = matchRows(sheet.rows, found.rows)
+    return [{ before: sheet, after: found, newRows, known: new Set(newRows) }]
+  })
 
 /**
  * Lets formulas follow the cells that they name, as in a spreadsheet program, when rows were added above
@@ -24,14 +38,7 @@ export function withFollowingFormulas(
   before: readonly WrittenSheet[],
   after: readonly WrittenSheet[],
 ): readonly WrittenSheet[] {
-  const moves = before.flatMap((sheet, at): readonly Move[] => {
-    const isRenamed = !after.some(({ given }) => given === sheet.given)
-    const now = after.find(({ given }) => given === sheet.given)
-    const found = isRenamed && before.length === after.length ? after[at] : now
-    if (!found) return []
-    const newRows = matchRows(sheet.rows, found.rows)
-    return [{ before: sheet, after: found, newRows, known: new Set(newRows) }]
-  })
+  const moves = movesBetween(before, after)
   return after.map((sheet) => {
     const own = moves.find((move) => move.after === sheet)
     if (!own) return sheet
@@ -46,6 +53,10 @@ export function withFollowingFormulas(
     return { ...sheet, rows }
   })
 }
+
+/** Where the cells of a chart, a filter or a name are now. They take in new entries, as sums do. */
+export const placesAfter = (cells: string, own: Move, moves: readonly Move[]): string =>
+  following(cells, { own, old: -1, moves })
 
 interface Place {
   readonly own: Move
@@ -85,7 +96,7 @@ const rowOf = (cell: string) => Number(/\d+$/.exec(cell)?.[0]) - 1
 const inRow = (cell: string, row: number) => cell.replace(/\d+$/, String(row + 1))
 
 /** Below the last row nothing is known, and all of it moves along. */
-function newRow({ before, after, newRows }: Move, row: number): number | null {
+export function newRow({ before, after, newRows }: Move, row: number): number | null {
   return row < before.rows.length
     ? (newRows[row] ?? null)
     : row + after.rows.length - before.rows.length

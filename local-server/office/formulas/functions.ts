@@ -270,6 +270,8 @@ export const FUNCTIONS: ReadonlyMap<string, Apply> = new Map<string, Apply>([
   ['IFERROR', unlessFault],
   ['AND', (given) => ({ value: given.every(isTrue) })],
   ['OR', (given) => ({ value: given.some(isTrue) })],
+  ['TRUE', () => ({ value: true })],
+  ['FALSE', () => ({ value: false })],
   ['NOT', ([lazy]) => ({ value: !isTrue(lazy) })],
   ['VLOOKUP', lookUp],
   ['XLOOKUP', lookUpAcross],

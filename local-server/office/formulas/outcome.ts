@@ -135,6 +135,11 @@ function readFormula(tokens: readonly string[], cells: Cells): Lazy {
       return inner
     }
     if (token.startsWith('"')) return () => ({ value: token.slice(1, -1).replaceAll('""', '"') })
+    if (token.startsWith('#')) {
+      return () => {
+        throw new FormulaFault(token)
+      }
+    }
     if (/^[\d.]/.test(token)) return () => ({ value: Number(token) })
     const name = token.toUpperCase()
     if (takeIf('(')) return call(name)

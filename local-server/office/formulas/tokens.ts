@@ -6,8 +6,10 @@ const COLUMNS = String.raw`\$?[A-Z]{1,3}:\$?[A-Z]{1,3}(?![\p{L}\d_(.])`
 const NAME = String.raw`[\p{L}_][\p{L}\d_.]*`
 const NUMBER = String.raw`\d+(?:\.\d+)?(?:E[+-]?\d+)?|\.\d+`
 
+const FAULT = String.raw`#(?:REF!|N/A|VALUE!|DIV/0!|NAME\?|NUM!|NULL!)`
+
 const TOKEN = new RegExp(
-  String.raw`\s*("(?:[^"]|"")*"|${SHEET_NAME}|${COLUMNS}|${CELL}|${NUMBER}|${NAME}|<=|>=|<>|[-+*/^&=<>(),;:%{}])`,
+  String.raw`\s*("(?:[^"]|"")*"|${SHEET_NAME}|${COLUMNS}|${CELL}|${NUMBER}|${NAME}|${FAULT}|<=|>=|<>|[-+*/^&=<>(),;:%{}])`,
   'giuy',
 )
 
@@ -24,7 +26,7 @@ export const isCell = (token: string) => WHOLE_CELL.test(token)
 
 /** The name in front of a cell on another sheet. */
 export const sheetNamed = (token: string): string | null => {
-  if (!token.endsWith('!')) return null
+  if (!token.endsWith('!') || token.startsWith('#')) return null
   const name = token.slice(0, -1)
   return name.startsWith("'") ? name.slice(1, -1).replaceAll("''", "'") : name
 }
