@@ -115,10 +115,8 @@ function withCells(xml: string, change: Change): string {
     const moved = [...cells].map(([column, cell]) => placed(cell, column, now))
     return [`${start} r="${now + 1}">${moved.join('')}</row>`]
   })
-  const [head = '', tail = ''] = [
-    xml.slice(0, xml.indexOf('<sheetData>')),
-    xml.slice(xml.indexOf('</sheetData>')),
-  ]
+  const head = xml.slice(0, xml.indexOf('<sheetData>'))
+  const tail = xml.slice(xml.indexOf('</sheetData>'))
   const moved = movedPlaces(tail, own, change.moves)
   return `${without(head, 'dimension')}<sheetData>${[...written, ...below].join('')}${moved}`
 }
@@ -156,16 +154,28 @@ function rowXml(row: number, cells: readonly Cell[], change: RowChange): string 
   return `${model?.start ?? '<row'} r="${row + 1}">${written.join('')}</row>`
 }
 
+/** What was for cells that are gone, and lists that hold nothing then: programs refuse both. */
+const FOR_NOTHING = /<(\w+)\b[^<>]* (?:ref|sqref)=""[^<>]*(?:\/>|>[^]*?<\/\1>)/g
+const EMPTY_LIST = /<(mergeCells|hyperlinks|dataValidations)\b[^<>]*><\/\1>/g
+
 /** Merged cells, filters and rules name the cells that they are for. */
 const movedPlaces = (xml: string, own: Move, moves: readonly Move[]): string =>
   xml
-    .replaceAll(/( (?:ref|sqref)=")([^"]*)/g, (_, start: string, cells: string) => {
+    // One cell at a time, since merged cells take in no others.
+    .replaceAll(/(<mergeCell ref=")([^"]*)/g, (_, start: string, cells: string) => {
+      const ends = cells.split(':').map((cell) => placesAfter(cell, own, moves))
+      return start + (ends.some((cell) => cell.includes('#')) ? '' : ends.join(':'))
+    })
+    .replaceAll(/((?<!<mergeCell) (?:ref|sqref)=")([^"]*)/g, (_, start: string, cells: string) => {
       const moved = cells.split(' ').map((area) => placesAfter(area, own, moves))
       return start + moved.filter((area) => !area.includes('#')).join(' ')
     })
     .replaceAll(/(<(?:formula\d?|xm:f|xm:sqref)>)([^<]*)/g, (_, start: string, formula: string) => {
       return start + escape(placesAfter(decodeEntities(formula), own, moves))
     })
+    .replaceAll(/(<(?:mergeCells|dataValidations)\b[^<>]*) count="\d+"/g, '$1')
+    .replaceAll(FOR_NOTHING, '')
+    .replaceAll(EMPTY_LIST, '')
 
 /** The tables and drawings of a sheet. */
 function linkedTo(path: string, part: (name: string) => string): readonly string[] {
