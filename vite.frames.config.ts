@@ -11,6 +11,7 @@ const scripts = {
   // The same with a large decoder, which few files need and all would wait for.
   pdf_jpeg2000: 'renderer/frames/documents/pdf/render.ts',
   preview: 'renderer/frames/page/preview.ts',
+  storage: 'renderer/frames/page/storage-alone.ts',
   pptx: 'renderer/frames/documents/pptx/render.ts',
   xlsx: 'renderer/frames/documents/xlsx/render.ts',
 }

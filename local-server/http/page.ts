@@ -1,12 +1,11 @@
 import { readFile } from 'node:fs/promises'
 import { basename, extname } from 'node:path'
+import { PAGE_APART } from '../../node/frame-scripts'
+import { putFirstInHead } from '../../shared/first-in-head'
 import { COMMENT_LAYER, PREVIEW_SCRIPT } from './preview-script'
 import type { Reply } from '../../node/http/replies'
 
-/** What can run scripts never shares this server's origin, wherever it is opened. */
-const APART = {
-  'Content-Security-Policy': 'sandbox allow-scripts allow-popups allow-forms allow-modals',
-}
+const APART = { 'Content-Security-Policy': PAGE_APART }
 
 /**
  * For a page that may have come by letter: it draws and runs what lies beside it, as it would in a browser
@@ -31,11 +30,9 @@ export const serveFile = (path: string, name = basename(path), headers = {}): Re
 
 /** A page with a script ahead of its own. */
 export function withScript(html: string, script: string, headers = {}): Reply {
-  const head = /<head(?:\s[^<>]*)?>/i.exec(html) ?? /<(?:html|!doctype)[^<>]*>/i.exec(html)
-  const cut = head ? head.index + head[0].length : 0
   return {
     kind: 'bytes',
-    body: `${html.slice(0, cut)}<script>${script}</script>${html.slice(cut)}`,
+    body: putFirstInHead(html, `<script>${script}</script>`),
     type: 'text/html; charset=utf-8',
     headers: { ...APART, 'Cache-Control': 'no-cache', ...headers },
   }

@@ -1,12 +1,7 @@
-/**
- * Scripts that the build makes before this server. They take no line in the page, whose errors tell
- * their own: a built script breaks lines only within its texts.
- */
-const built = (files: Readonly<Record<string, string>>): string =>
-  Object.values(files)[0]?.trim().replaceAll('\n', '\\n') ?? ''
+import { builtScript } from '../../node/frame-scripts'
 
 /** Goes into every previewed page, ahead of the page's own scripts. */
-export const PREVIEW_SCRIPT = built(
+export const PREVIEW_SCRIPT = builtScript(
   import.meta.glob('../../dist/frames/preview.js', {
     query: '?raw',
     import: 'default',
@@ -15,7 +10,7 @@ export const PREVIEW_SCRIPT = built(
 )
 
 /** Goes into a page that people may comment on. */
-export const COMMENT_LAYER = built(
+export const COMMENT_LAYER = builtScript(
   import.meta.glob('../../dist/frames/comments.js', {
     query: '?raw',
     import: 'default',

@@ -7,6 +7,8 @@ import { plainName } from '../../shared/plain-name'
 import { copyWhole, flushFolder } from '../../node/drafts'
 import { freeName, inside, namesIn, orIfMissing, plainFileName, writeWhole } from '../../node/files'
 import { oneAtATime } from '../../shared/turns'
+import { openPageContent } from './page-content'
+import type { PageContent } from './page-content'
 import { sharedFields } from './shared-pages'
 import type { SharedPage } from './shared-pages'
 import { openCollection } from '../../node/collection'
@@ -59,6 +61,8 @@ export interface ArtifactChange {
 }
 
 export interface Artifacts {
+  /** By the artifact's id. It is one for all versions, and goes with the last. */
+  readonly pageContent: PageContent
   /** As the page lists them, the newest first. */
   list(projectId?: string): Promise<readonly JsonRecord[]>
   all(): readonly Artifact[]
@@ -89,6 +93,7 @@ export function openArtifacts(
   sharedPages: Collection<SharedPage>,
 ): Artifacts {
   const collection = openCollection<Artifact>(root, 'artifacts')
+  const pageContent = openPageContent(root)
   const inTurn = oneAtATime()
   const versionsOf = ({ id }: Artifact) => join(root, 'revisions', id)
   const fileOfRevision = (artifact: Artifact, { id }: Revision) => join(versionsOf(artifact), id)
@@ -121,6 +126,11 @@ export function openArtifacts(
     const kept = artifact.revisions.filter((known) => !spent.includes(known))
     await collection.put({ ...artifact, revisions: [revision, ...kept] })
     for (const old of spent) await rm(join(versionsOf(artifact), old.id), { force: true })
+  }
+
+  async function dropHistory(artifact: Artifact): Promise<void> {
+    await rm(versionsOf(artifact), { recursive: true, force: true })
+    await pageContent.remove(artifact.id)
   }
 
   /** The file itself is left alone: somebody may be writing it now. */
@@ -199,6 +209,7 @@ export function openArtifacts(
   }
 
   return {
+    pageContent,
     async list(projectId) {
       const items = collection.all().filter((item) => {
         const { id, isHidden } = projects.of(item)
@@ -298,12 +309,12 @@ export function openArtifacts(
         if (!artifact) return
         await collection.remove(({ id }) => id === artifact.id)
         await rm(artifact.folder, { recursive: true, force: true })
-        await rm(versionsOf(artifact), { recursive: true, force: true })
+        await dropHistory(artifact)
       }),
     async forget(project) {
       const gone = collection.all().filter(({ projectId }) => projectId === project.id)
       await collection.remove((item) => gone.includes(item))
-      for (const item of gone) await rm(versionsOf(item), { recursive: true, force: true })
+      for (const item of gone) await dropHistory(item)
     },
   }
 }

@@ -1,6 +1,8 @@
 import { readdir, readFile, realpath, stat } from 'node:fs/promises'
 import { extname, isAbsolute, join, relative, sep } from 'node:path'
 import { errorCode, isMissing } from '../../node/fs-retry'
+import { PAGE_APART, STORAGE_SCRIPT } from '../../node/frame-scripts'
+import { putFirstInHead } from '../../shared/first-in-head'
 
 /** Where a checked file's folder appears to its page. No such host exists: each request is answered here. */
 export const LINT_ORIGIN = 'http://artifact.localhost'
@@ -95,10 +97,15 @@ export interface LintAnswer {
   readonly status: 200 | 403 | 404
   readonly type?: string
   readonly body?: Buffer
+  readonly policy?: string
 }
 
 export async function serveLintFile(root: string, address: string): Promise<LintAnswer> {
   const found = await lookUpLintFile(root, address)
   if (!found.ok) return { status: found.reason === 'not-found' ? 404 : 403 }
-  return { status: 200, type: contentTypeOf(found.path), body: await readFile(found.path) }
+  const [type, body] = [contentTypeOf(found.path), await readFile(found.path)]
+  if (type !== 'text/html') return { status: 200, type, body }
+  // People see it in a frame that is trusted with nothing, and what fails there must fail here.
+  const page = putFirstInHead(body.toString('utf8'), `<script>${STORAGE_SCRIPT}</script>`)
+  return { status: 200, type, body: Buffer.from(page), policy: PAGE_APART }
 }

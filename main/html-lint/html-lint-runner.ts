@@ -165,7 +165,7 @@ async function answerRequests(
 }
 
 /** Allows what was asked for by its name: "*" would refuse a request that sends its cookies along. */
-const reply = ({ status, type, body }: LintAnswer, asked: Protocol.Network.Headers) => ({
+const reply = ({ status, type, body, policy }: LintAnswer, asked: Protocol.Network.Headers) => ({
   responseCode: status,
   responseHeaders: [
     { name: 'Access-Control-Allow-Origin', value: asked['Origin'] ?? '*' },
@@ -179,6 +179,7 @@ const reply = ({ status, type, body }: LintAnswer, asked: Protocol.Network.Heade
       value: asked['Access-Control-Request-Method'] ?? '*',
     },
     ...(type ? [{ name: 'Content-Type', value: type }] : []),
+    ...(policy ? [{ name: 'Content-Security-Policy', value: policy }] : []),
   ],
   body: (body ?? Buffer.alloc(0)).toString('base64'),
 })

@@ -115,6 +115,17 @@ export const workspaceRoutes = (stores: Stores, turns: Turns) => {
       }),
     ),
     route(
+      `GET ${at}/page-content`,
+      onArtifact(async ({ id }) => json({ content: [...artifacts.pageContent.read(id)] })),
+    ),
+    route(
+      `PATCH ${at}/page-content`,
+      onArtifact(async ({ id }, call) => {
+        const isKept = await artifacts.pageContent.change(id, (await call.json()).changes)
+        return isKept ? json({ status: 'ok' }) : refuse(413, 'This page keeps too much.')
+      }),
+    ),
+    route(
       `GET ${at}/revisions`,
       onArtifact(async (artifact, { query }) => {
         const path = fileName(artifact, query.get('path'))

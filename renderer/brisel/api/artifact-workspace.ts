@@ -1,5 +1,6 @@
 /** The source of an artifact, with all its versions, and the agent's suggestions for it. */
 import { asRecord, isRecord, type JsonRecord, textOf } from '../../../shared/json'
+import { contentAfter, type KeptChange, type KeptContent } from '../../../shared/page-memory'
 import { sharedTranslator } from '../../lib/i18n'
 import { artifactUuid } from '../lib/artifacts/artifact-keys'
 import type { ArtifactRecord } from '../lib/artifacts/artifact-kinds'
@@ -149,6 +150,19 @@ export function currentRevisionOf(error: unknown): Revision | null {
 export function refusalDetail(error: unknown): JsonRecord {
   const detail = error instanceof ApiError ? error.body?.['detail'] : null
   return asRecord(detail)
+}
+
+/** What people have entered in a page that remembers it. */
+export const fetchPageContent = async (artifact: ArtifactRecord): Promise<KeptContent> => {
+  const answer = await apiRecord(`${workspaceBase(artifact)}/page-content`)
+  return contentAfter(new Map(), answer['content'])
+}
+
+export async function changePageContent(
+  artifact: ArtifactRecord,
+  changes: readonly KeptChange[],
+): Promise<void> {
+  await apiRecord(`${workspaceBase(artifact)}/page-content`, sending('PATCH', { changes }))
 }
 
 // --- Where a server works for several people ----------------------------------------------------

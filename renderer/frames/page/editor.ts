@@ -6,6 +6,8 @@ import { isRecord } from '../../../shared/json'
 import type { ViewRecord } from '../../../shared/preview-view'
 import { recordView } from './recorder'
 import { replayView } from './replay'
+import { keepStorage } from './storage'
+import { tellApp } from './tell'
 
 const FROM_PAGE = 'brisel-artifact-visual-editor'
 const FROM_APP = 'brisel-artifact-visual-editor-parent'
@@ -19,6 +21,7 @@ const own = document.currentScript as HTMLScriptElement | null
 const token = own?.dataset['token'] ?? ''
 own?.remove()
 
+const writes = keepStorage(tellApp)
 let mode: 'edit' | 'navigate' = 'edit'
 let active: HTMLElement | null = null
 /** What the active block held when it was chosen. */
@@ -200,6 +203,7 @@ const recorder = recordView({
   isPaused: () => isSyncing,
   countsClicks: () => mode === 'navigate',
   edited: () => active,
+  writes,
 })
 
 async function showView(view: unknown): Promise<void> {

@@ -10,10 +10,11 @@ import { recordView } from './recorder'
 import { replayView } from './replay'
 import { reportSize } from './size'
 import { standStill } from './still'
+import { keepStorage } from './storage'
 import { tellApp } from './tell'
 import { keepState } from './widget'
 
-function follow(): void {
+function follow(writes: () => number): void {
   tellApp('document-start')
   reportProblems(tellApp)
   reportSize(tellApp)
@@ -26,6 +27,7 @@ function follow(): void {
     isPaused: () => isRestoring,
     countsClicks: () => true,
     edited: () => null,
+    writes,
   })
   const restore = async (view: unknown) => {
     if (!isRecord(view)) return
@@ -49,4 +51,5 @@ function follow(): void {
   })
 }
 
-if (parent !== window) follow()
+const writes = keepStorage(tellApp)
+if (parent !== window) follow(writes)

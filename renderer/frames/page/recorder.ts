@@ -10,6 +10,8 @@ import { controlOf, pathOf, topHeading } from './elements'
 const COUNTS_WITHIN_MS = 250
 const AFTER_INPUT_MS = [150, 900]
 const AFTER_SCROLL_MS = 200
+/** Many pages keep what changed only once it is drawn. */
+const KEPT_WITHIN_MS = 50
 const FIELDS = 'input, textarea, select, [contenteditable]:not([contenteditable="false"])'
 /** What an editor of the page writes into it does not lead anywhere. */
 const OWN_ATTRIBUTES = new Set([
@@ -28,6 +30,8 @@ export interface RecorderOptions {
   readonly countsClicks: () => boolean
   /** What is being written in, whose changes lead nowhere. */
   readonly edited: () => Element | null
+  /** How often the page has kept something. */
+  readonly writes: () => number
 }
 
 export interface Recorder {
@@ -83,17 +87,25 @@ export function recordView(options: RecorderOptions): Recorder {
     timers = delays.map((delay) => window.setTimeout(tell, delay))
   }
 
-  /** An input counts if the page did something because of it. */
+  /**
+   * An input counts if the page did something because of it. What the page keeps is there again by
+   * itself: done a second time, an entry would stand twice, and a tick be gone.
+   */
   const countIfAnswered = (input: ViewInput) => {
+    const writes = options.writes()
+    const count = () => {
+      if (options.writes() !== writes) return
+      if (inputs.length >= LIMITS.inputs) overflow = true
+      else inputs = [...inputs, input]
+      tellAfter(...AFTER_INPUT_MS)
+    }
     const isAnswer = ({ type, target, attributeName }: MutationRecord) =>
       !(options.edited()?.contains(target) ?? false) &&
       !(type === 'attributes' && OWN_ATTRIBUTES.has(attributeName ?? ''))
     const observer = new MutationObserver((records) => {
       if (!records.some(isAnswer)) return
       observer.disconnect()
-      if (inputs.length >= LIMITS.inputs) overflow = true
-      else inputs = [...inputs, input]
-      tellAfter(...AFTER_INPUT_MS)
+      setTimeout(count, KEPT_WITHIN_MS)
     })
     const all = { attributes: true, childList: true, subtree: true, characterData: true }
     observer.observe(document.body, all)

@@ -3,6 +3,7 @@ import { readFile } from 'node:fs/promises'
 import { asText } from '../../../shared/json'
 import { commentRoutes } from '../../../local-server/comments/routes'
 import { isFile } from '../../../node/files'
+import { STORAGE_SCRIPT } from '../../../node/frame-scripts'
 import type { Call } from '../../../node/http/calls'
 import { json, notFound, refuse } from '../../../node/http/replies'
 import type { Reply } from '../../../node/http/replies'
@@ -93,7 +94,10 @@ export function visitorRoutes(accounts: Accounts, publications: Publications) {
       const file = isLetIn ? await publications.file(publication, path) : null
       if (!file || !(await isFile(file))) return notFound('This file')
       if (!/\.html?$/i.test(file)) return serveFile(file, undefined, FOR_FRAMES)
-      return withScript(await readFile(file, 'utf8'), `${COMMENT_LAYER}\n;${reading}`)
+      return withScript(
+        await readFile(file, 'utf8'),
+        `${STORAGE_SCRIPT};${COMMENT_LAYER}\n;${reading}`,
+      )
     }),
     route(`POST ${AT}/visits`, async (call) => {
       const met = letIn(call)

@@ -1,7 +1,38 @@
 // Runs around a shared artifact: carries comments to and from its frame, and counts the time in it.
-const frame = document.querySelector('iframe')
-const button = document.querySelector('nav button')
 const base = location.pathname.replace(/\/$/, '')
+const slot = document.querySelector('template')
+const frame = slot.content.querySelector('iframe')
+const button = document.querySelector('nav button')
+
+// What a reader enters in the page stays in this browser. The page finds it in its frame's name.
+const place = `kept ${base}`
+const kept = (text = localStorage.getItem(place)) => new Map(JSON.parse(text ?? '[]'))
+const giveBack = (changes, isByPerson) =>
+  frame.contentWindow.postMessage(
+    { source: 'vekko-preview-parent', type: 'kept', changes, isByPerson },
+    '*',
+  )
+function keep(changes) {
+  const content = kept()
+  for (const [name, value] of changes) {
+    if (value === null) content.delete(name)
+    else content.set(name, value)
+  }
+  if (changes.length > 0) localStorage.setItem(place, JSON.stringify([...content]))
+}
+addEventListener('storage', ({ key, oldValue, newValue }) => {
+  if (key !== place) return
+  const [before, now] = [kept(oldValue ?? '[]'), kept(newValue ?? '[]')]
+  const names = new Set([...before.keys(), ...now.keys()])
+  const changed = [...names].filter((name) => before.get(name) !== now.get(name))
+  giveBack(
+    changed.map((name) => [name, now.get(name) ?? null]),
+    true,
+  )
+})
+frame.name = `brisel-kept:${JSON.stringify({ local: [...kept()], session: [] })}`
+slot.replaceWith(frame)
+
 const say = (message) =>
   frame.contentWindow.postMessage({ source: 'vekko-comments', ...message }, '*')
 const ask = async (method, path, body) => {
@@ -61,6 +92,7 @@ async function count() {
 let isWanted = false
 addEventListener('message', async ({ source, data }) => {
   if (source !== frame.contentWindow) return
+  if (data?.source === 'vekko-preview' && data.type === 'kept') keep(data.changes)
   if (data?.source === 'reading') time = { sections: data.sections }
   if (data?.source !== 'vekko-comments') return
   if (data.type === 'mode') {

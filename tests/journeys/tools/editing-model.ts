@@ -11,9 +11,10 @@ interface Asked {
 /**
  * A model that knows two things. "Make FILE: TEXT" has it write a file, and "Say NEW instead of OLD"
  * change the one that it was told of.
+ * @param known what it writes when it is told no text, by the files' names
  * @returns its address, and all that it was asked
  */
-export async function startEditingModel(): Promise<{
+export async function startEditingModel(known: Readonly<Record<string, string>> = {}): Promise<{
   readonly address: string
   readonly asked: string[]
 }> {
@@ -25,7 +26,7 @@ export async function startEditingModel(): Promise<{
     const all = JSON.stringify(messages)
     asked.push(all)
     response.writeHead(200, { 'Content-Type': 'text/event-stream' })
-    const call = messages.at(-1)?.role === 'tool' ? null : wantedCall(messages, all)
+    const call = messages.at(-1)?.role === 'tool' ? null : wantedCall(messages, all, known)
     const delta = call
       ? { tool_calls: [{ index: 0, id: `call-${asked.length}`, type: 'function', function: call }] }
       : { content: 'That is done.' }
@@ -40,9 +41,16 @@ export async function startEditingModel(): Promise<{
   return { address: `http://127.0.0.1:${(server.address() as AddressInfo).port}`, asked }
 }
 
-function wantedCall(messages: Asked['messages'], all: string) {
+function wantedCall(
+  messages: Asked['messages'],
+  all: string,
+  known: Readonly<Record<string, string>>,
+) {
   const question = JSON.stringify(messages.findLast(({ role }) => role === 'user')?.content ?? '')
   const text = question.replaceAll('\\"', '"').replaceAll('\\n', '\n')
+  const [, name = ''] = /Make (\S+\.html) please/.exec(text) ?? []
+  const app = known[name]
+  if (app) return called('create_file', { title: name, filename: name, content: app })
   const [, filename, content] = /Make (\S+): (.+)/.exec(text) ?? []
   if (filename && content) {
     const page = content.slice(0, content.lastIndexOf('>') + 1)

@@ -1,6 +1,8 @@
 import { useEffect, useLayoutEffect, useRef } from 'react'
+import type { PageMemory } from '../../state/artifacts/page-memory'
 import { useThemeVersion } from '../markdown/charts/chart-theme'
 import type { PagePort } from './page-port'
+import { usePageMemory } from './use-page-memory'
 import { usePageFit } from './use-page-fit'
 import './page-frame.css'
 
@@ -10,6 +12,10 @@ export interface PageFrameProps {
   readonly document?: string
   readonly title: string
   readonly port: PagePort
+  /** What people have entered in it. */
+  readonly memory?: PageMemory | null
+  /** Nobody works in it: it changes nothing of what is kept. */
+  readonly isOnlyShown?: boolean
   /** Within a text it only shows itself. Where it has the screen, it may also open windows. */
   readonly isEmbedded?: boolean
   /** It has an origin of its own, and may keep what it needs there. */
@@ -28,6 +34,7 @@ const ALONE = 'allow-scripts allow-popups allow-forms allow-modals'
 export function PageFrame(props: PageFrameProps) {
   const { url, document, title, port, isEmbedded = false, isApp = false, onLoad } = props
   const frame = useRef<HTMLIFrameElement>(null)
+  const name = usePageMemory(frame, props.memory, props.isOnlyShown)
   const themeVersion = useThemeVersion()
   const fit = usePageFit(port, frame, props.isLeaving)
   // Before the page can say anything.
@@ -36,6 +43,7 @@ export function PageFrame(props: PageFrameProps) {
   return (
     <iframe
       ref={frame}
+      name={name}
       className="page-frame"
       src={document === undefined ? url : undefined}
       srcDoc={document}

@@ -16,6 +16,7 @@ import {
 import { csvPreview, csvTruncationNote } from '../../lib/artifacts/csv'
 import { isOrgMode } from '../../lib/feature-flags'
 import { previewLoadErrorText } from '../../lib/artifacts/load-errors'
+import { openPageMemory, type PageMemory } from '../../state/artifacts/page-memory'
 import { canPreviewDocument, documentPreviewType } from '../document-preview/preview-type'
 import {
   hostedPageSource,
@@ -32,6 +33,8 @@ export type ArtifactPreview =
       readonly url: string
       /** The page itself, where no frame may fetch it. */
       readonly document?: string
+      /** What people have entered in the page. */
+      readonly memory?: PageMemory | null
       /** After this its address leads nowhere. */
       readonly lastsMs?: number
       /** It has an origin of its own. */
@@ -77,19 +80,24 @@ async function readPreview(artifact: ArtifactRecord, page: PageVersion): Promise
     return { kind: 'document', url, previewType, filename: artifactFileName(artifact) }
   }
   if (host.isWeb && draftUrl && isHtmlArtifact(artifact) && !isLiveApp(artifact)) {
-    return { kind: 'page', ...(await hostedPageSource(artifact, page)) }
+    const [source, memory] = await Promise.all([
+      hostedPageSource(artifact, page),
+      openPageMemory(artifact),
+    ])
+    return { kind: 'page', ...source, memory }
   }
   if (host.isWeb && isOrgMode() && isLiveApp(artifact)) {
     return { kind: 'page', ...(await publishedAppSource(artifact, page)) }
   }
   if (!path) return { kind: 'failed', reason: t('viewer.noLocalPath') }
   if (isTextFile({ path })) return readText(path)
-  const { url, launchError } = await mountArtifactPreview(path)
+  const isImage = isImageArtifact({ path })
+  const [{ url, launchError }, memory] = await Promise.all([
+    mountArtifactPreview(path),
+    isImage ? null : openPageMemory(artifact),
+  ])
   if (!url) return { kind: 'failed', reason: launchError || t('viewer.noMountUrl') }
-  return {
-    kind: isImageArtifact({ path }) ? 'image' : 'page',
-    url: pageAddress(url, page),
-  }
+  return { kind: isImage ? 'image' : 'page', url: pageAddress(url, page), memory }
 }
 
 const LOADING: ArtifactPreview = { kind: 'loading' }

@@ -2,6 +2,7 @@
  * Where a hosted page gets a page of the agent from: the server wants a person's token with each
  * request, which no frame may have.
  */
+import { putFirstInHead } from '../../../../shared/first-in-head'
 import { textOf } from '../../../../shared/json'
 import { diagnostic } from '../../../../shared/diagnostics'
 import { DRAFT_LINK_ORIGINS } from '../../../../shared/web-page/policy'
@@ -12,7 +13,6 @@ import { apiRecord, refusalStatus, route, sending } from '../../api/core'
 import { artifactUuid } from '../../lib/artifacts/artifact-keys'
 import { hasDraft, isHtmlArtifact, type ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
 import { previewLoadErrorText } from '../../lib/artifacts/load-errors'
-import { putFirstInHead } from '../../lib/artifacts/page-blocks'
 import { isDraftLinksEnabled, setDraftLinksEnabled } from '../../lib/feature-flags'
 import { inlineDraftAssets } from '../../state/artifacts/inline-draft'
 import { openViewerSession } from '../../state/artifacts/viewer-session'

@@ -3,12 +3,12 @@
  * the very place where it stood: everything else in the file stays as it was, byte for byte.
  */
 import { defaultTreeAdapter as tree, parse, parseFragment, serialize } from 'parse5'
+import { putFirstInHead } from '../../../../shared/first-in-head'
 import {
   attributeOf,
   baseElement,
   findEditableBlocks,
   PHRASING,
-  putFirstInHead,
   textOfNode,
   type PageElement,
   type PageNode,

@@ -60,15 +60,6 @@ export function findEditableBlocks(root: PageNode): readonly PageElement[] {
   return found
 }
 
-const HEAD = /<head(?:\s[^<>]*)?>/i
-
-/** Puts something before all else that a page's head holds. */
-export function putFirstInHead(html: string, markup: string): string {
-  const head = HEAD.exec(html)
-  const at = head ? head.index + head[0].length : 0
-  return html.slice(0, at) + markup + html.slice(at)
-}
-
 /** Gives relative addresses of an inline page something to stand on. */
 export const baseElement = (address: string): string =>
   address === '' || /^(?:blob|data):/i.test(address) ? '' : `<base href="${escapeHtml(address)}">`

@@ -1,11 +1,11 @@
 /** Two versions of a page, each with marks on the texts that differ. */
 import { parse, serialize } from 'parse5'
+import { putFirstInHead } from '../../../../shared/first-in-head'
 import {
   attributeOf,
   baseElement,
   findEditableBlocks,
   plainText,
-  putFirstInHead,
   type PageElement,
 } from './page-blocks'
 

@@ -74,9 +74,9 @@ function NearStill({ artifact, title }: ArtifactStillProps) {
   }
 }
 
-type PageStillProps = Pick<PageFrameProps, 'url' | 'document' | 'title'>
+type PageStillProps = Pick<PageFrameProps, 'url' | 'document' | 'memory' | 'title'>
 
-function PageStill({ url, document, title }: PageStillProps) {
+function PageStill({ url, document, memory, title }: PageStillProps) {
   const [port] = useState(createPagePort)
   const [isSeen, setSeen] = useState(false)
   useEffect(() => port.listen(({ type }) => type === 'size' && setSeen(true)), [port])
@@ -87,7 +87,15 @@ function PageStill({ url, document, title }: PageStillProps) {
   }, [port, isSeen])
   return (
     <div className="artifact-still-view" data-seen={isSeen || undefined}>
-      <PageFrame url={url} document={document} title={title} port={port} isEmbedded />
+      <PageFrame
+        url={url}
+        document={document}
+        memory={memory}
+        title={title}
+        port={port}
+        isEmbedded
+        isOnlyShown
+      />
     </div>
   )
 }

@@ -1,9 +1,12 @@
 import { useState } from 'react'
+import { putFirstInHead } from '../../../../../shared/first-in-head'
 import { useTexts } from '../../../../lib/i18n'
 import { messageOf } from '../../../../lib/message-of'
 import { Button, Spinner } from '../../../../ui'
 import { getArtifactRevision } from '../../../api/artifact-workspace'
 import type { ArtifactRecord } from '../../../lib/artifacts/artifact-kinds'
+import { loadStorageScript } from '../../../lib/artifacts/storage-script'
+import { openPageMemory } from '../../../state/artifacts/page-memory'
 import { inlineDraftAssets } from '../../../state/artifacts/inline-draft'
 import { createPagePort } from '../../artifact/page-port'
 import { PageFrame } from '../../artifact/PageFrame'
@@ -30,9 +33,15 @@ export function VersionPreview(props: VersionPreviewProps) {
   )
 }
 
-async function readVersion(artifact: ArtifactRecord, revisionId: string): Promise<string | null> {
-  const revision = await getArtifactRevision(artifact, revisionId)
-  return revision?.content ? inlineDraftAssets(revision.content, artifact.draftUrl ?? '') : null
+async function readVersion(artifact: ArtifactRecord, revisionId: string) {
+  const [revision, memory, script] = await Promise.all([
+    getArtifactRevision(artifact, revisionId),
+    openPageMemory(artifact),
+    loadStorageScript(),
+  ])
+  if (!revision?.content) return null
+  const html = await inlineDraftAssets(revision.content, artifact.draftUrl ?? '')
+  return { document: putFirstInHead(html, `<script>${script}</script>`), memory }
 }
 
 function OldVersion({ artifact, revisionId, title }: VersionPreviewProps) {
@@ -42,7 +51,8 @@ function OldVersion({ artifact, revisionId, title }: VersionPreviewProps) {
   return (
     <div className="artifact-inline-preview is-old">
       {page ? (
-        <PageFrame url="" document={page} title={title} port={port} isEmbedded />
+        // What an old version writes may not be what the new one reads.
+        <PageFrame url="" {...page} title={title} port={port} isEmbedded isOnlyShown />
       ) : page === undefined && error === undefined ? (
         <Spinner />
       ) : (

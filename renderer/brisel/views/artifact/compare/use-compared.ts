@@ -3,6 +3,7 @@ import { onAnswer } from '../../../../lib/on-answer'
 import type { Revision } from '../../../api/artifact-workspace'
 import { pageWork } from '../../../components/artifact/page-work'
 import { comparisonNavigator } from '../../../lib/artifacts/comparison-navigator'
+import { loadStorageScript } from '../../../lib/artifacts/storage-script'
 import { lineDiff, type LineDiff } from '../../../lib/artifacts/line-diff'
 import { inlineDraftAssets } from '../../../state/artifacts/inline-draft'
 import type { PageComparison } from '../../../lib/artifacts/page-comparison'
@@ -26,7 +27,7 @@ const isPage = ({ path = '' }: Revision): boolean => /\.html?$/i.test(path)
 async function compare(before: Revision, after: Revision, draftUrl: string): Promise<Compared> {
   const [old = '', now = ''] = [before.content, after.content]
   const token = crypto.randomUUID()
-  const script = comparisonNavigator(token)
+  const script = `${await loadStorageScript()};${comparisonNavigator(token)}`
   const [lines, pages] = await Promise.all([
     pageWork('lineDiff', old, now),
     isPage(after) ? pageWork('comparePages', old, now, { script }) : null,

@@ -3,6 +3,9 @@ import { useTexts } from '../../../../lib/i18n'
 import { useStore } from '../../../../lib/store'
 import { Spinner, type IconName } from '../../../../ui'
 import { ArtifactModeSwitch } from '../../../components/common/ArtifactModeSwitch'
+import { usePageMemory } from '../../../components/artifact/use-page-memory'
+import { useLoad } from '../../../components/common/use-load'
+import { openPageMemory, type PageMemory } from '../../../state/artifacts/page-memory'
 import { useSession } from '../session'
 import type { CanvasMode } from './canvas'
 import './edit.css'
@@ -10,15 +13,22 @@ import './edit.css'
 /** The page itself, to write in. */
 export function PageCanvas() {
   const t = useTexts('artifacts')
-  const { workspace, layers } = useSession()
+  const { opened, workspace, layers } = useSession()
+  const { artifact } = opened
+  const memory = useLoad(artifact.id ?? '', '', () => openPageMemory(artifact))
   const { canvas } = layers
   const { page, isReady, blockCount, mode } = useStore(canvas.state)
   const { draft } = useStore(workspace.state)
   useEffect(() => canvas.follow(draft), [canvas, draft])
   return (
     <div className="artifact-html-edit-canvas">
-      {page ? (
-        <CanvasFrame key={page.token} content={page.content} title={t('htmlEditor.canvasTitle')} />
+      {page && !memory.isLoading ? (
+        <CanvasFrame
+          key={page.token}
+          content={page.content}
+          memory={memory.value}
+          title={t('htmlEditor.canvasTitle')}
+        />
       ) : (
         <Spinner />
       )}
@@ -27,14 +37,22 @@ export function PageCanvas() {
   )
 }
 
-function CanvasFrame({ content, title }: { readonly content: string; readonly title: string }) {
+interface CanvasFrameProps {
+  readonly content: string
+  readonly memory: PageMemory | null | undefined
+  readonly title: string
+}
+
+function CanvasFrame({ content, memory, title }: CanvasFrameProps) {
   const { canvas } = useSession().layers
   const frame = useRef<HTMLIFrameElement>(null)
+  const name = usePageMemory(frame, memory)
   // Before the page can say anything.
   useLayoutEffect(() => (frame.current ? canvas.attach(frame.current) : undefined), [canvas])
   return (
     <iframe
       ref={frame}
+      name={name}
       className="artifact-html-edit-iframe"
       title={title}
       sandbox="allow-scripts"

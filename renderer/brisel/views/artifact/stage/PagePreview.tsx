@@ -2,6 +2,7 @@ import { useEffect, useEffectEvent, useState } from 'react'
 import { PageFrame } from '../../../components/artifact/PageFrame'
 import { PreviewWatermark } from '../../../components/artifact/PreviewWatermark'
 import { useInlineState } from '../../../components/artifact/use-inline-state'
+import type { PageMemory } from '../../../state/artifacts/page-memory'
 import type { ArtifactRecord } from '../../../lib/artifacts/artifact-kinds'
 import { closeArtifact } from '../../../state/artifacts/opened'
 import { useSession } from '../session'
@@ -12,6 +13,7 @@ interface PagePreviewProps {
   readonly url: string
   /** The page itself, where no frame may fetch it. */
   readonly document?: string
+  readonly memory?: PageMemory | null
   readonly title: string
   /** After this its address leads nowhere. */
   readonly lastsMs?: number
@@ -23,7 +25,7 @@ const PATIENCE_MS = 4000
 
 /** The page that is shown stays until the next one can be seen, so that no change flashes. */
 export function PagePreview(props: PagePreviewProps) {
-  const { artifact, url, document, title, lastsMs, isApp } = props
+  const { artifact, url, document, memory, title, lastsMs, isApp } = props
   const { page, loading, taskId } = useSession()
   useInlineState(artifact, page, taskId, closeArtifact)
   const [shown, setShown] = useState<Pick<PagePreviewProps, 'url' | 'document'> | null>(null)
@@ -50,12 +52,13 @@ export function PagePreview(props: PagePreviewProps) {
   return (
     <>
       {shown && shown.url !== url && (
-        <PageFrame key={shown.url} {...shown} title={title} port={page} isLeaving />
+        <PageFrame key={shown.url} {...shown} memory={memory} title={title} port={page} isLeaving />
       )}
       <PageFrame
         key={url}
         url={url}
         document={document}
+        memory={memory}
         isApp={isApp}
         title={title}
         port={page}

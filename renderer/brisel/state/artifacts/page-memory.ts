@@ -1,0 +1,127 @@
+/**
+ * What people enter in pages that remember it, between their frames and the server. All frames of one
+ * page share it: a change in one reaches the others at once.
+ */
+import { diagnostic } from '../../../../shared/diagnostics'
+import { isRecord } from '../../../../shared/json'
+import {
+  contentAfter,
+  frameNameOf,
+  type KeptChange,
+  type KeptContent,
+  lettersIn,
+  MOST_KEPT_LETTERS,
+  readKeptChanges,
+} from '../../../../shared/page-memory'
+import { onEvent } from '../../../lib/page/on-event'
+import { pause } from '../../../lib/pause'
+import { changePageContent, fetchPageContent, workspacePath } from '../../api/artifact-workspace'
+import { refusalStatus } from '../../api/core'
+import type { ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
+
+const SCOPE = 'renderer.brisel.state.artifacts.pageMemory'
+/** A game may write with every picture that it draws. */
+const SAVE_PAUSE_MS = 100
+const RETRY_MS = 3000
+/** The server has no place for it, or the page is gone. */
+const FINAL: readonly number[] = [403, 404, 405, 413]
+
+export interface PageMemory {
+  /** Tells a page that is about to begin what it holds. */
+  readonly frameName: () => string
+  /** Keeps what the page in the frame writes. Of one that is only looked at, nothing is kept. */
+  readonly follow: (frame: HTMLIFrameElement, isOnlyShown: boolean) => () => void
+}
+
+type Tell = (changes: readonly KeptChange[], isByPerson: boolean) => void
+
+interface Memory extends PageMemory {
+  /** Takes over what the server has, unless newer things are here. */
+  readonly refresh: (content: KeptContent) => void
+}
+
+function createMemory(save: (changes: readonly KeptChange[]) => Promise<void>): Memory {
+  const views = new Set<Tell>()
+  const unsaved = new Map<string, string | null>()
+  let content: KeptContent = new Map()
+  let isSaving = false
+
+  async function saveAll(): Promise<void> {
+    if (isSaving) return
+    isSaving = true
+    while (unsaved.size > 0) {
+      const sent = [...unsaved]
+      unsaved.clear()
+      try {
+        await save(sent)
+        await pause(SAVE_PAUSE_MS)
+      } catch (error) {
+        diagnostic(SCOPE, 'WARNING', 'page_memory_save_failed', error)
+        if (FINAL.includes(refusalStatus(error) ?? 0)) continue
+        for (const [name, value] of sent) if (!unsaved.has(name)) unsaved.set(name, value)
+        await pause(RETRY_MS)
+      }
+    }
+    isSaving = false
+  }
+
+  function take(changes: readonly KeptChange[], isByPerson: boolean, from: Tell): void {
+    const next = contentAfter(content, changes)
+    if (changes.length === 0 || lettersIn(next) > MOST_KEPT_LETTERS) return
+    content = next
+    for (const [name, value] of changes) unsaved.set(name, value)
+    for (const view of views) if (view !== from) view(changes, isByPerson)
+    void saveAll()
+  }
+
+  return {
+    frameName: () => frameNameOf({ local: content, session: new Map() }),
+    refresh(known) {
+      if (views.size === 0 && unsaved.size === 0 && !isSaving) content = known
+    },
+    follow(frame, isOnlyShown) {
+      /** What was written elsewhere while the page was still on its way. */
+      let missed: Parameters<Tell>[] | null = []
+      const tell: Tell = (...news) => {
+        if (missed) return void missed.push(news)
+        const [changes, isByPerson] = news
+        const message = { source: 'vekko-preview-parent', type: 'kept', changes, isByPerson }
+        // The page has no origin of its own that could be named here.
+        frame.contentWindow?.postMessage(message, '*')
+      }
+      const hear = ({ source, data }: MessageEvent<unknown>) => {
+        if (source !== frame.contentWindow || !isRecord(data)) return
+        if (data['source'] !== 'vekko-preview' || data['type'] !== 'kept') return
+        const late = missed ?? []
+        missed = null
+        for (const news of late) tell(...news)
+        if (!isOnlyShown) take(readKeptChanges(data['changes']), data['isByPerson'] === true, tell)
+      }
+      views.add(tell)
+      const end = onEvent(window, 'message', hear)
+      return () => {
+        views.delete(tell)
+        end()
+      }
+    },
+  }
+}
+
+const memories = new Map<string, Memory>()
+
+/** Null for a page that the server keeps nothing for. */
+export async function openPageMemory(artifact: ArtifactRecord): Promise<PageMemory | null> {
+  const path = workspacePath(artifact)
+  if (!path) return null
+  const content = await fetchPageContent(artifact).catch((error: unknown) => {
+    // Not to know what a page holds must not end in writing over it.
+    if (FINAL.includes(refusalStatus(error) ?? 0)) return null
+    throw error
+  })
+  if (!content) return null
+  const memory =
+    memories.get(path) ?? createMemory((changes) => changePageContent(artifact, changes))
+  memories.set(path, memory)
+  memory.refresh(content)
+  return memory
+}

@@ -1,0 +1,5 @@
+/** Runs in pages that nobody follows, but that may remember something: ahead of their own scripts. */
+import { keepStorage } from './storage'
+import { tellApp } from './tell'
+
+keepStorage(tellApp)

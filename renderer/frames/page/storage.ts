@@ -1,0 +1,176 @@
+import { isRecord } from '../../../shared/json'
+import {
+  frameNameOf,
+  type KeptChange,
+  lettersIn,
+  MOST_KEPT_LETTERS,
+  readFrameName,
+  readKeptChanges,
+} from '../../../shared/page-memory'
+import type { Tell } from './tell'
+
+/** Whoever types elsewhere is not done after each letter. */
+const RENEW_AFTER_MS = 400
+
+type Changed = (name: string, value: string | null) => void
+
+/** Behaves as the browser's own, down to `storage.name = 'x'`, `'name' in storage` and `Object.keys`. */
+function createStorage(content: Map<string, string>, changed: Changed): Storage {
+  const remove = (name: string) => {
+    if (content.delete(name)) changed(name, null)
+  }
+  const write = (name: string, value: string) => {
+    const known = content.get(name)
+    if (known === value) return
+    const more = value.length - (known === undefined ? -name.length : known.length)
+    if (more > 0 && lettersIn(content) + more > MOST_KEPT_LETTERS) {
+      const message = `Failed to execute 'setItem' on 'Storage': Setting the value of '${name}' exceeded the quota.`
+      throw new DOMException(message, 'QuotaExceededError')
+    }
+    content.set(name, value)
+    changed(name, value)
+  }
+  const methods = {
+    getItem: (name: unknown) => content.get(String(name)) ?? null,
+    setItem: (name: unknown, value: unknown) => write(String(name), String(value)),
+    removeItem: (name: unknown) => remove(String(name)),
+    clear: () => [...content.keys()].forEach(remove),
+    key: (at: unknown) => [...content.keys()][Math.trunc(Number(at)) || 0] ?? null,
+  }
+  const target = Object.create(Storage.prototype) as Storage
+  return new Proxy(target, {
+    get(_, name, storage) {
+      if (name === 'length') return content.size
+      if (Object.hasOwn(methods, name)) return Reflect.get(methods, name) as unknown
+      if (typeof name === 'string' && content.has(name)) return content.get(name)
+      return Reflect.get(target, name, storage) as unknown
+    },
+    set(_, name, value) {
+      if (typeof name === 'symbol') return Reflect.set(target, name, value)
+      write(name, String(value))
+      return true
+    },
+    has: (_, name) => (typeof name === 'string' && content.has(name)) || Reflect.has(target, name),
+    deleteProperty(_, name) {
+      if (typeof name === 'string') remove(name)
+      return true
+    },
+    ownKeys: () => [...content.keys()],
+    getOwnPropertyDescriptor(_, name) {
+      const value = typeof name === 'string' ? content.get(name) : undefined
+      return value === undefined
+        ? undefined
+        : { value, writable: true, enumerable: true, configurable: true }
+    },
+    defineProperty(_, name, { value }) {
+      write(String(name), String(value))
+      return true
+    },
+  })
+}
+
+function hasOwnStorage(): boolean {
+  try {
+    return Boolean(window.localStorage)
+  } catch {
+    return false
+  }
+}
+
+/** Whether the page follows what its other views write. */
+function watchListeners(): () => boolean {
+  let isHeard = false
+  const listen = window.addEventListener.bind(window)
+  window.addEventListener = (type: string, ...rest: readonly unknown[]) => {
+    if (type === 'storage') isHeard = true
+    Reflect.apply(listen, window, [type, ...rest])
+  }
+  return () => isHeard || window.onstorage !== null
+}
+
+/**
+ * Another view wrote something that this one, which read it when it began, would write over. So it
+ * begins anew, unless somebody is at work in it.
+ */
+function renew(): void {
+  // A page without an address cannot be fetched again.
+  if (location.protocol === 'about:') return
+  if (document.hasFocus()) addEventListener('blur', renew, { once: true })
+  else location.reload()
+}
+
+/** What another view of the page has written. */
+function hearOthers(local: Map<string, string>, storage: Storage): void {
+  const isHeard = watchListeners()
+  let timer = 0
+  const take = (key: string, newValue: string | null): boolean => {
+    const oldValue = local.get(key) ?? null
+    if (oldValue === newValue) return false
+    if (newValue === null) local.delete(key)
+    else local.set(key, newValue)
+    const event = new StorageEvent('storage', { key, oldValue, newValue, url: location.href })
+    // The browser would refuse one that is not its own.
+    Object.defineProperty(event, 'storageArea', { value: storage })
+    dispatchEvent(event)
+    return true
+  }
+  addEventListener('message', ({ source, data }: MessageEvent<unknown>) => {
+    if (source !== parent || !isRecord(data) || data['source'] !== 'vekko-preview-parent') return
+    if (data['type'] !== 'kept') return
+    const news = readKeptChanges(data['changes']).filter((change) => take(...change))
+    if (news.length === 0 || data['isByPerson'] !== true || isHeard()) return
+    clearTimeout(timer)
+    timer = window.setTimeout(renew, RENEW_AFTER_MS)
+  })
+}
+
+/**
+ * Gives the page a storage where its frame has none, and tells what it writes there. Answers with how
+ * often it has written something.
+ */
+export function keepStorage(tell: Tell): () => number {
+  let writes = 0
+  const count = () => writes
+  if (hasOwnStorage()) return count
+  const kept = readFrameName(window.name)
+  const local = new Map(kept?.local)
+  const session = new Map(kept?.session)
+  let isEnding = false
+  let isLeaving = false
+  let waiting: KeptChange[] = []
+  const hold = () => {
+    if (isEnding && kept && !isLeaving) window.name = frameNameOf({ local, session })
+  }
+  const send = () => {
+    // By itself a page may only tidy up. What a person did is worth more.
+    tell('kept', { changes: waiting, isByPerson: navigator.userActivation.isActive })
+    waiting = []
+  }
+  const localStorage = createStorage(local, (name, value) => {
+    writes += 1
+    hold()
+    if (!kept) return
+    if (waiting.length === 0) queueMicrotask(send)
+    waiting.push([name, value])
+  })
+  const sessionStorage = createStorage(session, hold)
+  for (const [name, value] of Object.entries({ localStorage, sessionStorage })) {
+    Object.defineProperty(window, name, { value, configurable: true, enumerable: true })
+  }
+  if (!kept) return count
+
+  // Another site that the frame is led to must not find it there.
+  window.name = ''
+  const noteLink = ({ target }: Event) => {
+    const link = target instanceof Element ? target.closest<HTMLAnchorElement>('a[href]') : null
+    isLeaving = link !== null && link.host !== location.host
+  }
+  addEventListener('click', noteLink, true)
+  addEventListener('beforeunload', () => {
+    isEnding = true
+    hold()
+  })
+  hearOthers(local, localStorage)
+  tell('kept', { changes: [] })
+  return count
+}

@@ -1,0 +1,121 @@
+// Small apps that remember what people enter, as models write them who know nothing of this app.
+import { mkdtemp, readdir, readFile, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
+import { expect, onTestFinished, test } from 'vitest'
+import { journey, type JourneyApp } from './tools/app'
+import { startEditingModel } from './tools/editing-model'
+
+const FOLDER = join(import.meta.dirname, 'small-apps')
+const FRAME = '.artifact-viewer .page-frame'
+
+async function readApps(): Promise<Readonly<Record<string, string>>> {
+  const names = await readdir(FOLDER)
+  const apps = names.map(async (name) => [name, await readFile(join(FOLDER, name), 'utf8')])
+  return Object.fromEntries(await Promise.all(apps)) as Record<string, string>
+}
+
+/** Hears the page in the viewer: when it can be seen, and what it shows once somebody has pressed it. */
+const listen = (app: JourneyApp): Promise<void> =>
+  app.evaluate(`addEventListener('message', ({ source, data }) => {
+    if (source !== document.querySelector('${FRAME}')?.contentWindow) return
+    if (data.type === 'size') globalThis.isThere = true
+    if (data.type === 'snapshot') globalThis.shown = data.snapshot.text
+  })`)
+
+/** A press that meets a page on its way out is never answered. */
+async function whileItLoads(app: JourneyApp, act: () => Promise<void>): Promise<void> {
+  await app.evaluate('void (globalThis.isThere = false)')
+  await act()
+  await expect.poll(() => app.evaluate('globalThis.isThere'), { timeout: 30_000 }).toBe(true)
+}
+
+async function shown(app: JourneyApp): Promise<string> {
+  await app.evaluate('void (globalThis.shown = "")')
+  await app.click(FRAME)
+  await expect.poll(() => app.evaluate('globalThis.shown'), { timeout: 10_000 }).not.toBe('')
+  return app.evaluate('globalThis.shown')
+}
+
+const open = (app: JourneyApp): Promise<void> =>
+  whileItLoads(app, () => app.click('.chat-artifact-title'))
+
+async function make(app: JourneyApp, name: string): Promise<void> {
+  await app.press('Control+n')
+  await app.see('Create slides')
+  await app.type(`Make ${name} please`)
+  await app.press('Enter')
+  await app.see('That is done.')
+  await open(app)
+}
+
+async function close(app: JourneyApp): Promise<void> {
+  await app.click('Close')
+  await app.notSee('.artifact-viewer')
+}
+
+/** What each of them shows in the end. */
+const ENTERED = {
+  'habits.html': ['Read ten pages (1 of 7)'],
+  'shopping.html': ['Bread', 'Salt', '2 things to buy'],
+  'game.html': ['High score: 30'],
+}
+
+async function useAll(app: JourneyApp): Promise<void> {
+  await make(app, 'habits.html')
+  expect(await shown(app)).toContain('No habits yet')
+  await app.press('Tab')
+  await app.type('Read ten pages')
+  await app.press('Enter')
+  for (const key of ['Tab', 'Tab', 'Enter']) await app.press(key)
+  await close(app)
+
+  await make(app, 'shopping.html')
+  for (const item of ['Bread', 'Salt']) {
+    await shown(app)
+    await app.press('Tab')
+    await app.type(item)
+    // It sends its form, which loads it again.
+    await whileItLoads(app, () => app.press('Enter'))
+    expect(await shown(app)).toContain(item)
+  }
+  await close(app)
+
+  await make(app, 'game.html')
+  await shown(app)
+  for (let jumps = 0; jumps < 3; jumps += 1) await app.press('Space')
+}
+
+async function seeAll(app: JourneyApp): Promise<void> {
+  for (const [name, texts] of Object.entries(ENTERED)) {
+    await app.click(`[data-task-row][title="Make ${name} please"]`)
+    await open(app)
+    const text = await shown(app)
+    for (const one of texts) expect(text).toContain(one)
+    await close(app)
+  }
+}
+
+test(
+  'a habit tracker, a shopping list and a game keep what people did, also when all is killed',
+  { timeout: 400_000 },
+  async () => {
+    const { address, asked } = await startEditingModel(await readApps())
+    const home = await mkdtemp(join(tmpdir(), 'brisel-small-apps-'))
+    onTestFinished(() => rm(home, { recursive: true, force: true, maxRetries: 5 }))
+    await journey('small apps', { home, isSetUp: true, ownModel: address }, async (app) => {
+      await listen(app)
+      await useAll(app)
+      // Nobody's power fails at the very moment of a press.
+      await wait(500)
+      await app.crash()
+    })
+    // Nothing went wrong in them that the model was told to mend.
+    expect(asked.join('')).not.toContain('These went wrong')
+    await journey('small apps, the next day', { home }, async (app) => {
+      await listen(app)
+      await seeAll(app)
+    })
+  },
+)
