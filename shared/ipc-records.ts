@@ -243,7 +243,13 @@ export interface RendererAccountSession {
 
 export type AccountOwnership =
   | { readonly pending: false }
-  | { readonly pending: true; readonly accountId: string; readonly accountLabel: string | null }
+  | {
+      readonly pending: true
+      readonly accountId: string
+      readonly accountLabel: string | null
+      /** The folder with what the account has made since, which would be left there; or null. */
+      readonly newerWork: string | null
+    }
 export type AccountOwnershipDecision =
   | { readonly ok: true; readonly keptExisting: boolean }
   | { readonly ok: false; readonly reason: 'not-pending' | 'account-changed' | 'claim-failed' }

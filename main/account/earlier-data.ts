@@ -3,6 +3,7 @@ import type { AccountOwnership, AccountOwnershipDecision } from '../../shared/ip
 import { asRecord } from '../../shared/json'
 import { readActiveAccount } from '../home/account-data'
 import { accountDataRoot, briselHome, carryTermsConsentToFreshRoot } from '../home/brisel-home'
+import { holdsMadeWork } from '../home/made-work'
 import {
   adoptDefaultRootAsIncumbent,
   needsOwnershipDecision,
@@ -19,7 +20,9 @@ export function pendingOwnership(): AccountOwnership {
     return { pending: false }
   }
   const accountLabel = accountLabelFromToken(getAccessToken() ?? '')
-  return { pending: true, accountId: session.accountId, accountLabel }
+  const root = accountDataRoot()
+  const newerWork = holdsMadeWork(root) ? root : null
+  return { pending: true, accountId: session.accountId, accountLabel, newerWork }
 }
 
 /** Judged by the disk: the account can change between the question and its answer. */

@@ -360,6 +360,11 @@ test('data from before accounts belongs to the organisation in which somebody ta
   await app.startServer()
   await app.signIn('mira', organizationId('harbour-market'))
   expect(await app.projects()).toEqual([])
+  // That a server has started there is no work yet.
+  expect(app.earlierData.pendingOwnership()).toMatchObject({ pending: true, newerWork: null })
+  await app.askServer('projects', { name: 'Cakes' })
+  const newerWork = join(old.folder, 'brisel/accounts/mira')
+  expect(app.earlierData.pendingOwnership()).toMatchObject({ pending: true, newerWork })
   expect(await app.earlierData.decideOwnership({ accountId: 'mira', keepExisting: true })).toEqual({
     ok: true,
     keptExisting: true,

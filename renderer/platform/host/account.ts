@@ -27,13 +27,19 @@ export function accountSessionSync(): RendererAccountSession | null {
 export interface PendingOwnership {
   readonly accountId: string
   readonly accountLabel: string | null
+  /** Where the account's own work of the meantime lies. It would stay there, out of sight. */
+  readonly newerWork: string | null
 }
 
 async function accountOwnershipPending(): Promise<PendingOwnership | null> {
   const answer = await member('accountOwnershipPending')?.().catch(() => null)
   if (!answer?.pending || typeof answer.accountId !== 'string') return null
-  const { accountId, accountLabel } = answer
-  return { accountId, accountLabel: typeof accountLabel === 'string' ? accountLabel : null }
+  const { accountId, accountLabel, newerWork } = answer
+  return {
+    accountId,
+    accountLabel: typeof accountLabel === 'string' ? accountLabel : null,
+    newerWork: textOrNull(newerWork),
+  }
 }
 
 interface OwnershipDecision {

@@ -116,6 +116,7 @@ export interface Messages {
     'ownership.thisAccount': None
     'ownership.credentials': None
     'ownership.nothingDeleted': None
+    'ownership.newerWork': { folder: Printed }
     'ownership.startingFresh': None
     'ownership.startFresh': None
     'ownership.restoring': None

@@ -34,6 +34,7 @@ export function AccountOwnership({ bootState }: { readonly bootState: BootState 
     <AccountOwnershipDialog
       open={pending !== null}
       accountLabel={pending?.accountLabel ?? null}
+      newerWork={pending?.newerWork ?? null}
       error={failure && t(failure)}
       onDecide={decide}
       onDismiss={dismiss}
@@ -44,13 +45,15 @@ export function AccountOwnership({ bootState }: { readonly bootState: BootState 
 interface AccountOwnershipDialogProps {
   readonly open: boolean
   readonly accountLabel: string | null
+  /** The folder of what taking the data would put out of sight. */
+  readonly newerWork: string | null
   readonly error: string | null
   readonly onDecide: (keep: boolean) => Promise<void>
   readonly onDismiss: () => void
 }
 
 export function AccountOwnershipDialog(props: AccountOwnershipDialogProps) {
-  const { open, accountLabel, error, onDecide, onDismiss } = props
+  const { open, accountLabel, newerWork, error, onDecide, onDismiss } = props
   const t = useTexts('app')
   const [deciding, setDeciding] = useState<'keep' | 'fresh' | null>(null)
   const decide = async (choice: 'keep' | 'fresh') => {
@@ -71,6 +74,9 @@ export function AccountOwnershipDialog(props: AccountOwnershipDialogProps) {
           </p>
           <p>{t('ownership.credentials')}</p>
           <p>{t('ownership.nothingDeleted')}</p>
+          {newerWork && (
+            <Callout variant="warning">{t('ownership.newerWork', { folder: newerWork })}</Callout>
+          )}
           {error && <Callout variant="danger">{error}</Callout>}
         </div>
       </ModalBody>
