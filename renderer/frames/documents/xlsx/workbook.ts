@@ -54,7 +54,7 @@ export interface SheetMarkup {
 
 export function readSheetMarkup(bytes: Uint8Array): SheetMarkup {
   const text = decodeXml(bytes)
-  const [start] = /<(?:\w+:)?sheetData\b[^>]*[^/]>|<sheetData>/.exec(text) ?? []
+  const [start] = /<(?:\w+:)?sheetData(?:\s[^>]*)?(?<!\/)>/.exec(text) ?? []
   if (!start) return { rows: '', root: parseXml(text) }
   const from = text.indexOf(start) + start.length
   const end = text.search(/<\/(?:\w+:)?sheetData\s*>/)
