@@ -43,7 +43,13 @@ export const documentPreviewLimits = ({ touch }: { readonly touch: boolean }): P
 export const PREVIEW_TOKEN_NAME = 'brisel-preview-token'
 
 /** Why a frame gives up. That it takes too long is for the page to say. */
-export type FrameErrorCode = 'too-large' | 'zip-limit' | 'parse-failed' | 'unsupported' | 'internal'
+export type FrameErrorCode =
+  | 'too-large'
+  | 'zip-limit'
+  | 'parse-failed'
+  | 'unsupported'
+  | 'protected'
+  | 'internal'
 export type FrameLimit =
   | 'maxInflatedBytes'
   | 'maxZipEntryInflatedBytes'
@@ -61,6 +67,8 @@ export interface RenderSummary {
 /** The app's look, as far as a document takes it on. */
 export interface FrameLook {
   readonly language: string
+  /** What stands in place of a picture that no preview can draw. */
+  readonly notShown: string
   readonly scheme: 'light' | 'dark'
   /** Custom properties of the app's page, by their names. */
   readonly properties: Readonly<Record<string, string>>

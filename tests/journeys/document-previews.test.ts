@@ -76,12 +76,115 @@ test('spreadsheets, letters, slides and pages show as they are', async () => {
   })
 })
 
+/** A document as other programs write it, from its parts. */
+function officeFile(main: string, parts: Readonly<Record<string, string>>): Buffer {
+  const office = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships'
+  const relations = (...targets: readonly string[]) =>
+    `<Relationships xmlns="http://schemas.openxmlformats.org/package/2006/relationships">${targets
+      .map((target, index) => {
+        const [type = '', path = ''] = target.split(' ')
+        return `<Relationship Id="r${index + 1}" Type="${office}/${type}" Target="${path}"/>`
+      })
+      .join('')}</Relationships>`
+  const [folder = '', name = ''] = main.split('/')
+  const others = Object.keys(parts)
+    .filter((path) => path !== main)
+    .map((path) => `${/(\w+?)\d*\./.exec(path)?.[1]} /${path}`)
+  const files = {
+    '[Content_Types].xml':
+      '<Types xmlns="http://schemas.openxmlformats.org/package/2006/content-types"><Default Extension="emf" ContentType="image/x-emf"/></Types>',
+    '_rels/.rels': relations(`officeDocument ${main}`),
+    [`${folder}/_rels/${name}.rels`]: relations(...others),
+    ...parts,
+  }
+  return Buffer.from(
+    zipSync(Object.fromEntries(Object.entries(files).map(([path, text]) => [path, strToU8(text)]))),
+  )
+}
+
+const WORD = 'http://schemas.openxmlformats.org/wordprocessingml/2006/main'
+const DRAWING = 'http://schemas.openxmlformats.org/drawingml/2006'
+const COMPATIBLE = 'http://schemas.openxmlformats.org/markup-compatibility/2006'
+
+function wordFile(body: string, parts: Readonly<Record<string, string>> = {}): Buffer {
+  const names = `xmlns:w="${WORD}" xmlns:a="${DRAWING}/main" xmlns:pic="${DRAWING}/picture" xmlns:wp="${DRAWING}/wordprocessingDrawing" xmlns:mc="${COMPATIBLE}" xmlns:r="http://schemas.openxmlformats.org/officeDocument/2006/relationships"`
+  return officeFile('word/document.xml', {
+    'word/document.xml': `<w:document ${names}><w:body>${body}</w:body></w:document>`,
+    ...parts,
+  })
+}
+
+const run = (text: string) => `<w:r><w:t>${text}</w:t></w:r>`
+const line = (content: string) => `<w:p>${content}</w:p>`
+const cell = (text: string) => `<w:tc>${line(run(text))}</w:tc>`
+const control = (content: string) => `<w:sdt><w:sdtContent>${content}</w:sdtContent></w:sdt>`
+const field = (data: string, recipe: string, result = '') =>
+  `<w:r><w:fldChar w:fldCharType="begin">${data}</w:fldChar><w:instrText>${recipe}</w:instrText></w:r>${result}<w:r><w:fldChar w:fldCharType="end"/></w:r>`
+
+test('letters and forms lose no word', async () => {
+  const separate = '<w:r><w:fldChar w:fldCharType="separate"/><w:t>Ms Lin</w:t></w:r>'
+  const lines = [
+    `${run('To ')}<w:fldSimple w:instr="MERGEFIELD Name">${run('Erika')}</w:fldSimple>`,
+    `<w:moveFrom>${run('gone')}</w:moveFrom><w:moveTo>${run('moved')}</w:moveTo>`,
+    `<w:r><w:ruby><w:rt>${run('すずき')}</w:rt><w:rubyBase>${run('鈴木')}</w:rubyBase></w:ruby></w:r>${run('様')}`,
+    `<w:bdo w:val="rtl">${run('שלום')}</w:bdo>`,
+    `${field('<w:ffData><w:checkBox><w:default w:val="0"/><w:checked/></w:checkBox></w:ffData>', 'FORMCHECKBOX')}${run(' paid')}`,
+    field('', `IF </w:instrText></w:r>${field('', 'SEX', run('f'))}<w:r><w:instrText>`, separate),
+  ]
+  const table = `<w:tbl><w:tr>${cell('Roll')}${control(cell('3'))}${cell('4.50')}</w:tr>${control(`<w:tr>${cell('Cake')}</w:tr>`)}</w:tbl>`
+  const sides = ['left', 'right'].map((side) => {
+    return line(`<w:pPr><w:bidi/><w:jc w:val="${side}"/></w:pPr>${run(side)}`)
+  })
+  const fill =
+    '<pic:blipFill><a:blip r:embed="r1"/><a:stretch><a:fillRect/></a:stretch></pic:blipFill>'
+  const logo = `<w:r><w:drawing><wp:inline><wp:extent cx="1905000" cy="952500"/><a:graphic><a:graphicData><pic:pic><mc:AlternateContent><mc:Choice Requires="ma">${fill}</mc:Choice><mc:Fallback>${fill}</mc:Fallback></mc:AlternateContent><pic:spPr><a:xfrm><a:ext cx="1905000" cy="952500"/></a:xfrm></pic:spPr></pic:pic></a:graphicData></a:graphic></wp:inline></w:drawing></w:r>`
+  const body = [...lines.map(line), table, ...sides, line(logo)].join('')
+  await withPage('preview-page', 'show', async (page) => {
+    const letter = await open(page, 'a.docx', wordFile(body, { 'word/image1.emf': 'no picture' }))
+    expect(await textOf(letter, 'article > p')).toEqual([
+      'To Erika',
+      'moved',
+      '鈴木すずき様',
+      'שלום',
+      '☒ paid',
+      'Ms Lin',
+      'left',
+      'right',
+      "Can't be shown in the preview",
+    ])
+    expect(await textOf(letter, 'tr:first-of-type td')).toEqual(['Roll', '3', '4.50'])
+    expect(await textOf(letter, 'tr:nth-of-type(2) td')).toEqual(['Cake'])
+    const edges = (letter as Frame).locator('article > p[style*=rtl] > span')
+    const places = await edges.evaluateAll((found) =>
+      found.map((each) => each.getBoundingClientRect().left),
+    )
+    expect(places[0]).toBeGreaterThan((places[1] ?? 0) + 300)
+  })
+})
+
+test('a sheet whose elements have a prefix shows its cells', async () => {
+  const names = `xmlns:x="http://schemas.openxmlformats.org/spreadsheetml/2006/main" xmlns:r="http://schemas.openxmlformats.org/officeDocument/2006/relationships"`
+  const book = officeFile('xl/workbook.xml', {
+    'xl/workbook.xml': `<x:workbook ${names}><x:sheets><x:sheet name="A" r:id="r1"/></x:sheets></x:workbook>`,
+    'xl/worksheet1.xml': `<x:worksheet ${names}><x:sheetData><x:row r="1"><x:c r="A1"><x:v>900</x:v></x:c></x:row></x:sheetData></x:worksheet>`,
+  })
+  await withPage('preview-page', 'show', async (page) => {
+    const sheet = await open(page, 'a.xlsx', book)
+    expect(await textOf(sheet, '.block td.number')).toEqual(['900'])
+  })
+})
+
 const bomb = Buffer.from(zipSync({ 'word/document.xml': new Uint8Array(65 * 1024 * 1024) }))
+
+const OLD_FILE = Buffer.from('d0cf11e0a1b11ae1', 'hex')
+const locked = Buffer.concat([OLD_FILE, Buffer.from('EncryptedPackage', 'utf16le')])
 
 test('what cannot be shown says why', async () => {
   await withPage('preview-page', 'show', async (page) => {
     const cases = [
-      ['locked.pdf', fixture('locked.pdf'), 'uses something the preview does not support'],
+      ['locked.pdf', fixture('locked.pdf'), 'is protected by a password'],
+      ['locked.docx', locked, 'is protected by a password'],
+      ['old.docx', Buffer.concat([OLD_FILE, Buffer.alloc(99)]), 'the preview does not support'],
       ['broken.pdf', Buffer.from('%PDF-1.4 nonsense'), "can't be read"],
       ['broken.xlsx', fixture('budget.xlsx').subarray(0, 4000), "can't be read"],
       ['other.pptx', Buffer.from(zipSync({ a: strToU8('b') })), "can't be read"],

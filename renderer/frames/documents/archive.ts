@@ -16,8 +16,10 @@ const DIRECTORY_END = 0x06054b50
 const DIRECTORY_ENTRY = 0x02014b50
 const FILE_HEADER = 0x04034b50
 const LONGEST_COMMENT = 0xffff
-/** Documents of old formats, and encrypted ones of any. */
+/** Documents of old formats, and those of any that are protected by a password. */
 const COMPOUND_FILE = 0xe011cfd0
+/** What a protected document lies in, in letters of two bytes. */
+const PROTECTED = 'EncryptedPackage'.replaceAll(/\B/g, '\0')
 const UNKNOWN_32 = 0xffffffff
 /** So little is unpacked at once that even the densest archive is stopped in time. */
 const PIECE = 16 * 1024
@@ -63,7 +65,7 @@ function* readDirectory(file: Uint8Array<ArrayBuffer>): Generator<Entry> {
       const value = view.getUint32(at + field, true)
       return value === UNKNOWN_32 ? (long.shift() ?? value) : value
     })
-    if (view.getUint16(at + 8, true) & 1) throw new Refusal('unsupported', undefined, 'encrypted')
+    if (view.getUint16(at + 8, true) & 1) throw new Refusal('protected')
     if (method !== 0 && method !== 8) throw new Refusal('unsupported', undefined, 'packing')
     const header = offset + shift
     if (view.getUint32(header, true) !== FILE_HEADER) throw broken('no file header')
@@ -125,7 +127,10 @@ export async function unpack(
     file.length >= 22 &&
     new DataView(file.buffer, file.byteOffset).getUint32(0, true) === COMPOUND_FILE
   ) {
-    throw new Refusal('unsupported', undefined, 'an old format or encrypted')
+    const isProtected = new TextDecoder('latin1').decode(file).includes(PROTECTED)
+    throw isProtected
+      ? new Refusal('protected')
+      : new Refusal('unsupported', undefined, 'an old format')
   }
   const parts = new Map<string, Uint8Array<ArrayBuffer>>()
   let unpacked = 0

@@ -8,7 +8,7 @@ import {
   type RenderSummary,
 } from '../../../shared/document-preview'
 import { isRecord } from '../../../shared/json'
-import { showIn } from './language'
+import { speakAs } from './language'
 import { Refusal } from './refusal'
 
 /** What a renderer has besides the file: the frame reaches nothing by itself. */
@@ -27,8 +27,8 @@ type Render = (
   host: PreviewHost,
 ) => Promise<Omit<RenderSummary, 'type'>>
 
-function wearLook({ language, scheme, properties }: FrameLook): void {
-  showIn(language)
+function wearLook({ scheme, properties, ...words }: FrameLook): void {
+  speakAs(words)
   const { style } = document.documentElement
   style.colorScheme = scheme
   for (const [name, value] of Object.entries(properties)) style.setProperty(name, value)

@@ -1,4 +1,5 @@
 import type { Parts } from './archive'
+import { notShown } from './language'
 import { isPictureTooLarge } from './pictures'
 import type { Relation } from './relations'
 import { attribute, within } from './xml'
@@ -36,6 +37,13 @@ export class PictureSource {
   /** The same pictures as another part of the deck refers to them. */
   for(relations: readonly Relation[]): PictureSource {
     return new PictureSource(this.#parts, relations, this.#maxPixels, this.#addresses)
+  }
+
+  /** A picture, or what stands in its place. Null where the file names none. */
+  draw(blip: Element | undefined, description: string): HTMLElement | null {
+    const address = this.addressOf(blip)
+    if (!address) return attribute(blip, 'embed') || attribute(blip, 'link') ? notShown() : null
+    return Object.assign(new Image(), { src: address, alt: description })
   }
 
   addressOf(blip: Element | undefined): string {

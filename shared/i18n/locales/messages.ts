@@ -220,10 +220,12 @@ export interface Messages {
     'documentPreview.open': None
     'documentPreview.frameTitle': { filename: Printed }
     'documentPreview.loading': None
+    'documentPreview.notShown': None
     'documentPreview.reasons.tooLarge': None
     'documentPreview.reasons.zipLimit': None
     'documentPreview.reasons.parseFailed': None
     'documentPreview.reasons.unsupported': None
+    'documentPreview.reasons.protected': None
     'documentPreview.reasons.timeout': None
     'documentPreview.reasons.internal': None
     'documentPreview.limits.maxBytes': { mib: Printed }

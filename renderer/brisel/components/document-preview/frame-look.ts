@@ -1,5 +1,5 @@
 import type { FrameLook } from '../../../../shared/document-preview'
-import { serverUiLocale } from '../../../lib/i18n'
+import { serverUiLocale, sharedTranslator } from '../../../lib/i18n'
 import fontAddress from '../../../ui/fonts/inter.woff2?url'
 
 const PROPERTIES = [
@@ -23,6 +23,7 @@ export function readFrameLook(): FrameLook {
   const properties = PROPERTIES.map((name) => [name, style.getPropertyValue(name).trim()] as const)
   return {
     language: serverUiLocale(),
+    notShown: sharedTranslator('artifacts')('documentPreview.notShown'),
     scheme: document.body.dataset['theme'] === 'dark' ? 'dark' : 'light',
     properties: Object.fromEntries(properties),
   }

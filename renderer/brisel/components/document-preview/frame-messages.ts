@@ -16,6 +16,7 @@ const CODES: readonly FrameErrorCode[] = [
   'zip-limit',
   'parse-failed',
   'unsupported',
+  'protected',
   'internal',
 ]
 const LIMITS: readonly FrameLimit[] = [

@@ -11,6 +11,7 @@ const REASONS = {
   'zip-limit': 'documentPreview.reasons.zipLimit',
   'parse-failed': 'documentPreview.reasons.parseFailed',
   unsupported: 'documentPreview.reasons.unsupported',
+  protected: 'documentPreview.reasons.protected',
   timeout: 'documentPreview.reasons.timeout',
   internal: 'documentPreview.reasons.internal',
 } as const satisfies Record<PreviewErrorCode, string>

@@ -1,26 +1,49 @@
 import type { Parts } from '../archive'
 import { fontStack, withoutSymbolFonts } from '../fonts'
 import { attribute, childOf, childrenOf, decodeXml, numberOf, parseXml } from '../xml'
+import { alignByDirection, READING, unwrapText } from './unwrap'
 
 const FONT_NAME = /(\b(?:w:ascii|w:eastAsia|typeface)=")([^"]+)"/g
 
+/** What is done to a part, by the name of its outermost element. */
+const CHANGES: Readonly<Record<string, (root: Element) => void>> = {
+  document: unwrapText,
+  hdr: unwrapText,
+  ftr: unwrapText,
+  footnotes: unwrapText,
+  endnotes: unwrapText,
+  styles: alignByDirection,
+  numbering: alignByDirection,
+}
+
 /**
  * The library names fonts as the file does, without any that stand in for them, and takes signs of
- * symbol fonts for letters. So both are mended in the file's own text.
+ * symbol fonts for letters.
  */
-export function mendFonts(parts: Parts): Parts {
-  return new Map(
-    [...parts].map(([name, bytes]) => {
-      if (!/^word\/(?:theme\/)?[^/]+\.xml$/.test(name)) return [name, bytes]
-      const text = decodeXml(bytes)
-        .replaceAll(FONT_NAME, (_all, start: string, font: string) => `${start}${fontStack(font)}"`)
-        .replaceAll(/(<w:lvlText w:val=")([^"]*)/g, (_all, start: string, sign: string) => {
-          return start + withoutSymbolFonts(sign)
-        })
-      return [name, new TextEncoder().encode(text)]
-    }),
-  )
+const mendFonts = (text: string): string =>
+  text
+    .replaceAll(FONT_NAME, (_all, start: string, font: string) => `${start}${fontStack(font)}"`)
+    .replaceAll(/(<w:lvlText w:val=")([^"]*)/g, (_all, start: string, sign: string) => {
+      return start + withoutSymbolFonts(sign)
+    })
+
+function mendMarkup(text: string): string {
+  const root = parseXml(mendFonts(text))
+  const change = CHANGES[root.localName]
+  if (!change) return mendFonts(text)
+  change(root)
+  return new XMLSerializer().serializeToString(root)
 }
+
+/** Changes the file's own texts where the library would draw them wrongly, or not at all. */
+export const mendParts = (parts: Parts): Parts =>
+  new Map(
+    [...parts].map(([name, bytes]) =>
+      /^word\/(?:theme\/)?[^/]+\.xml$/.test(name)
+        ? [name, new TextEncoder().encode(mendMarkup(decodeXml(bytes)))]
+        : [name, bytes],
+    ),
+  )
 
 /**
  * What the library leaves out: paragraphs of some styles, as in lists, stand close together, and their
@@ -37,5 +60,8 @@ export function missingStyles(parts: Parts): string {
       return `${own}:has(+ ${own}){margin-bottom:0 !important}${own} + ${own}{margin-top:0 !important}`
     })
   const halfPoints = numberOf(childOf(root, 'docDefaults', 'rPrDefault', 'rPr', 'sz'), 'val') || 20
-  return `${close.join('')}.docx.paper{font-size:${halfPoints / 2}pt}`
+  // How a word is read stands above it.
+  const reading = `.docx_${READING}`
+  const readings = `:has(> ${reading}){display:ruby}${reading}{display:ruby-text}`
+  return `${close.join('')}${readings}.docx.paper{font-size:${halfPoints / 2}pt}`
 }

@@ -6,7 +6,8 @@ import { layGround } from '../papers'
 import { isPictureTooLarge } from '../pictures'
 import { Refusal } from '../refusal'
 import css from './docx.css?inline'
-import { missingStyles, mendFonts } from './prepare'
+import { coverBrokenPictures } from './pictures'
+import { mendParts, missingStyles } from './prepare'
 import './docx.css'
 
 type Limits = PreviewHost['limits']
@@ -46,9 +47,10 @@ servePreview('docx', async (file, host) => {
     renderAltChunks: false,
     h: countedElements(limits),
   }
-  const nodes = await draw(mendFonts(parts), options, host)
+  const nodes = await draw(mendParts(parts), options, host)
   const ground = layGround(css + missingStyles(parts))
   for (const node of nodes) (node.nodeName === 'STYLE' ? document.head : ground).append(node)
+  coverBrokenPictures(ground)
   const pages = [...ground.querySelectorAll<HTMLElement>(':scope > section')]
   for (const [index, page] of pages.entries()) {
     page.classList.add('paper')

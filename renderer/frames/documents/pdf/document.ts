@@ -35,6 +35,6 @@ export async function openPdf(
       throw new Refusal('parse-failed', undefined, error.message)
     }
     const isLocked = error instanceof Error && error.name === 'PasswordException'
-    throw isLocked ? new Refusal('unsupported', undefined, 'encrypted') : error
+    throw isLocked ? new Refusal('protected') : error
   }
 }

@@ -98,28 +98,32 @@ function drawShape(shape: Element, placement: Placement, around: Surroundings) {
 const partsOf = (crop: Element | undefined) =>
   ['l', 't', 'r', 'b'].map((side) => (numberOf(crop, side) || 0) / 100_000)
 
+/** Shows the part of a picture that the file has cut out. */
+function crop({ style }: HTMLElement, source: Element | undefined, frame: Frame): void {
+  const [left = 0, top = 0, right = 0, bottom = 0] = partsOf(childOf(source, 'srcRect'))
+  const [width, height] = [1 / (1 - left - right), 1 / (1 - top - bottom)]
+  style.cssText = `width:${width * 100}%;height:${height * 100}%;left:${-left * width * 100}%;top:${-top * height * 100}%`
+  if (frame.isMirrored || frame.isUpsideDown) {
+    style.scale = `${frame.isMirrored ? -1 : 1} ${frame.isUpsideDown ? -1 : 1}`
+  }
+}
+
 function drawPicture(shape: Element, placement: Placement, around: Surroundings) {
   const properties = childOf(shape, 'spPr')
   const inherited = inheritedBy(shape, around.slide).shapes.map((each) =>
     childOf(each, 'spPr', 'xfrm'),
   )
   const frame = readFrame(childOf(properties, 'xfrm') ?? inherited.find(Boolean), placement)
-  const source = childOf(shape, 'blipFill')
-  const address = around.paints.pictures.addressOf(childOf(source, 'blip'))
-  if (!frame || !address) return null
+  const source =
+    childOf(shape, 'blipFill') ?? childOf(shape, 'AlternateContent', 'Fallback', 'blipFill')
+  const description = attribute(childOf(shape, 'nvPicPr', 'cNvPr'), 'descr')
+  const picture = around.paints.pictures.draw(childOf(source, 'blip'), description)
+  if (!frame || !picture) return null
   const drawn = element('shape picture')
   place(drawn, frame)
   const path = pathOf(properties, frame)
   if (path) drawn.style.clipPath = `path("${path}")`
-  const picture = new Image()
-  picture.src = address
-  picture.alt = attribute(childOf(shape, 'nvPicPr', 'cNvPr'), 'descr')
-  const [left = 0, top = 0, right = 0, bottom = 0] = partsOf(childOf(source, 'srcRect'))
-  const [width, height] = [1 / (1 - left - right), 1 / (1 - top - bottom)]
-  picture.style.cssText = `width:${width * 100}%;height:${height * 100}%;left:${-left * width * 100}%;top:${-top * height * 100}%`
-  if (frame.isMirrored || frame.isUpsideDown) {
-    picture.style.scale = `${frame.isMirrored ? -1 : 1} ${frame.isUpsideDown ? -1 : 1}`
-  }
+  if (picture instanceof Image) crop(picture, source, frame)
   drawn.append(picture)
   const outline = drawOutline({ properties, style: undefined, frame, path }, around.paints)
   if (outline) drawn.append(outline)

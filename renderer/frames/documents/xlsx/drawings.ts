@@ -59,13 +59,14 @@ function drawingOf(anchor: Element, relations: readonly Relation[], source: Draw
     )
     return (width: number, height: number) => drawChart(read, width, height)
   }
-  const [blip] = within(anchor, 'blip')
-  const address = new PictureSource(parts, relations, maxPicturePixels).addressOf(blip)
-  if (!address) return null
+  // Of two ways to write it the older comes last.
+  const blip = within(anchor, 'blip').at(-1)
+  const description = attribute(within(anchor, 'cNvPr')[0], 'descr')
+  const picture = new PictureSource(parts, relations, maxPicturePixels).draw(blip, description)
+  if (!picture) return null
   return (width: number, height: number) => {
-    const picture = new Image(width, height)
-    picture.src = address
-    picture.alt = attribute(within(anchor, 'cNvPr')[0], 'descr')
+    picture.style.width = `${width}px`
+    picture.style.height = `${height}px`
     return picture
   }
 }
