@@ -22,6 +22,8 @@ export interface McpTool {
 export interface ToolAnswer {
   readonly text: string
   readonly ok: boolean
+  /** The bytes of its pictures. */
+  readonly pictures?: readonly Buffer[]
 }
 
 const PROTOCOL = '2025-06-18'
@@ -81,7 +83,9 @@ export function openMcpClient(line: Line): McpClient {
       const limited = AbortSignal.any([signal, AbortSignal.timeout(CALL_TIMEOUT_MS)])
       try {
         const result = await request('tools/call', { name, arguments: args }, limited)
-        return { text: textOf(result), ok: result.isError !== true }
+        const pictures = picturesOf(result)
+        const answer = { text: textOf(result), ok: result.isError !== true }
+        return pictures.length > 0 ? { ...answer, pictures } : answer
       } catch (error) {
         signal.throwIfAborted()
         return { text: error instanceof Error ? error.message : String(error), ok: false }
@@ -119,6 +123,11 @@ function readTool(tool: JsonRecord): McpTool {
     readOnly: hints.readOnlyHint === true,
   }
 }
+
+const picturesOf = ({ content }: JsonRecord) =>
+  recordsOf(content)
+    .filter(({ type }) => type === 'image')
+    .map(({ data }) => Buffer.from(asText(data), 'base64'))
 
 /** An answer in words. What is no text is named by its kind. */
 function textOf({ content, structuredContent }: JsonRecord): string {

@@ -7,6 +7,7 @@ import { isRecord, type JsonRecord } from '../../shared/json'
 import type { TurnEvent } from '../agent/agent'
 import { createAgent } from '../choose-agent'
 import { serve } from '../../node/http/serve'
+import type { Internet } from '../mcp/internet'
 import type { Scheduler } from '../schedules/scheduler'
 import { createLocalServer } from '../server'
 import type { SharedSkills } from '../store/skills'
@@ -35,6 +36,8 @@ export async function startTestServer(
     /** The language that the page names. */
     readonly language?: string
     readonly colleagueSkills?: SharedSkills
+    /** Where added servers are found. Whoever names it speaks as the app, which alone may add them. */
+    readonly internet?: Internet
   } = {},
 ): Promise<TestServer> {
   const root = given.root ?? (await mkdtemp(join(tmpdir(), 'brisel-server-')))
@@ -51,7 +54,7 @@ export async function startTestServer(
     launch,
     createAgent({ BRISEL_AGENT_SPEED: '1000', ...given.env }),
     undefined,
-    undefined,
+    given.internet,
     given.colleagueSkills,
   )
   const http = serve(server.answer)
@@ -76,6 +79,7 @@ export async function startTestServer(
       headers: {
         Authorization: `Bearer ${AUTH}`,
         'X-Brisel-Window-Proof': PROOF,
+        ...(given.internet ? { 'X-Brisel-App-Secret': APP_SECRET } : {}),
         ...(given.language ? { 'X-Brisel-UI-Locale': given.language } : {}),
         ...(form ? {} : { 'Content-Type': 'application/json' }),
       },

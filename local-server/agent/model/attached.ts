@@ -6,7 +6,7 @@ import { readAsText } from '../../reading/read-file'
 import type { Image } from '../../models/model'
 
 /** The sides of pictures, in pixels: models see no more of a larger one, and refuse very large ones. */
-const LONGEST_SIDE = 1568
+export const LONGEST_SIDE = 1568
 const LONGEST_EARLIER_SIDE = 768
 /** A file of an earlier message that is longer is sent once, and looked up after that. */
 const LONGEST_REPEATED = 4000

@@ -47,6 +47,8 @@ export interface Brief {
   /** What it did before that, in a line each. */
   readonly outlines: readonly string[]
   readonly isCut: boolean
+  /** What tools show is of no use to this model. */
+  readonly isBlind: boolean
 }
 
 export interface Said {
@@ -91,7 +93,8 @@ export async function openBrief(task: Task, stage: Stage, tools: readonly Tool[]
   const { docContext } = task
   const doc = docContext && stage.documents.read(String(docContext['artifactId']))
   const lookedAt = docContext && doc ? whatIsLookedAt(docContext, doc) : ''
-  return { task, tools, lookedAt, files, said, rounds: [], outlines: [], isCut: false }
+  const nothingYet = { rounds: [], outlines: [], isCut: false, isBlind: false }
+  return { task, tools, lookedAt, files, said, ...nothingYet }
 }
 
 export function systemOf({ task, tools, lookedAt, files, outlines, isCut }: Brief): string {

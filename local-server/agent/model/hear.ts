@@ -23,8 +23,8 @@ const SIGN_OF_LIFE_MS = 60_000
 /** One answer of a model. */
 export interface Heard {
   readonly calls: readonly ModelCall[]
-  /** What the page was told of a call before it was whole. */
-  readonly runs: ReadonlyMap<string, ToolRun>
+  /** Each call that was begun, with what the page was told of it before it was whole. */
+  readonly runs: ReadonlyMap<string, ToolRun | null>
   readonly cutOff: CutOff | null
   /** It was broken off, since it only repeated itself. */
   readonly isLost: boolean
@@ -39,14 +39,14 @@ const answerTo = (request: ModelRequest): AsyncIterable<ModelPart> =>
     ? sortOutThoughts(askMessages(request))
     : takeWrittenCalls(sortOutThoughts(askChatCompletions(request)), request)
 
-/** @param labelOf what the person reads while a tool runs */
+/** @param labelOf what the person reads while a tool runs; null where they are told with the whole call */
 export async function hear(
   request: ModelRequest,
   stage: Stage,
-  labelOf: (tool: string) => string,
+  labelOf: (tool: string) => string | null,
 ): Promise<Heard> {
   const calls: ModelCall[] = []
-  const runs = new Map<string, ToolRun>()
+  const runs = new Map<string, ToolRun | null>()
   const echo: ModelMessage[] = []
   let cutOff: CutOff | null = null
   let spent = 0
@@ -75,9 +75,11 @@ export async function hear(
           stage.think(part.text)
           lost = repeated.thought(part.text)
           break
-        case 'call-start':
-          runs.set(part.id, stage.startTool({ name: labelOf(part.name), args: {} }))
+        case 'call-start': {
+          const name = labelOf(part.name)
+          runs.set(part.id, name === null ? null : stage.startTool({ name, args: {} }))
           break
+        }
         case 'call-text':
           lost = repeated.args(part.text)
           break

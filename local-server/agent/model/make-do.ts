@@ -1,9 +1,12 @@
 import type { Texts } from '../texts/texts'
 import { roundOf, systemOf } from './brief'
-import type { Brief, Said } from './brief'
+import type { Brief, Round, Said } from './brief'
+import { mostToolsIn, sizeOfAdded, withoutSome } from './fewer-tools'
 import { toldOfFiles } from './made-files'
+import type { Tool } from '../tools/tool'
 import type { ModelResult } from '../../models/model'
 
+const RESULT_LEFT_OUT = '[A picture belongs here, which you cannot see. Go by the words.]'
 const PICTURE_LEFT_OUT = '[A picture was attached here, which you cannot see.]'
 
 /** The room for a request is counted in tokens, in bytes, and by the minute. */
@@ -29,18 +32,26 @@ export interface Less {
  * @returns what to try next, or null when the refusal is about something else
  */
 export function makeDo(brief: Brief, refusal: string): Less | null {
+  const most = mostToolsIn(refusal, brief.tools.length)
+  const fewer = most !== null && withFewerTools(brief, brief.tools.length - most, () => 1)
+  if (fewer) return { brief: fewer, notice: null }
   const isBlind = /image|vision|multimodal/i.test(refusal)
-  const isAboutOne = isBlind && ABOUT_ONE_PICTURE.test(refusal) && !/context|token/i.test(refusal)
+  const isAboutPictures = isBlind && !/context|token/i.test(refusal)
+  // What was said alone had passed.
+  if (isAboutPictures && brief.rounds.some(showsPictures)) {
+    return { brief: withoutLooking(brief), notice: null }
+  }
+  const isAboutOne = isAboutPictures && ABOUT_ONE_PICTURE.test(refusal)
   if (isAboutOne && brief.said.some(hasPictures)) {
     const less = { ...brief, said: brief.said.map(withoutPictures) }
     return { brief: less, notice: 'picturesRefused', about: [refusal.trim()] }
   }
   if (TOO_MUCH.test(refusal)) return leaveOut(brief, excessOf(brief, refusal))
-  const { tools, said } = brief
+  const { tools, said, rounds } = brief
   if (/\btools?\b/i.test(refusal) && tools.length > 0) {
     return { brief: { ...brief, tools: [] }, notice: null }
   }
-  if (isBlind && tools.some(({ givesPictures }) => givesPictures)) {
+  if (isBlind && (tools.some(({ givesPictures }) => givesPictures) || rounds.some(showsPictures))) {
     return { brief: withoutLooking(brief), notice: null }
   }
   if (isBlind && said.some(hasPictures)) {
@@ -49,9 +60,13 @@ export function makeDo(brief: Brief, refusal: string): Less | null {
   return null
 }
 
+const showsPictures = ({ messages }: Round) =>
+  messages.some((one) => one.role === 'tool' && one.results.some(({ images }) => images))
+
 /** It still reads what stands there. */
 const withoutLooking = (brief: Brief): Brief => ({
   ...brief,
+  isBlind: true,
   tools: brief.tools.filter(({ givesPictures }) => !givesPictures),
   rounds: brief.rounds.map(({ messages, outline }) =>
     roundOf(
@@ -65,8 +80,8 @@ const withoutLooking = (brief: Brief): Brief => ({
   ),
 })
 
-const withoutItsPictures = ({ images, ...result }: ModelResult): ModelResult =>
-  images ? { ...result, text: 'You cannot see pictures. Read the page instead.' } : result
+export const withoutItsPictures = ({ images, ...result }: ModelResult): ModelResult =>
+  images ? { ...result, text: `${result.text}\n\n${RESULT_LEFT_OUT}` } : result
 
 const hasPictures = ({ images }: Said) => images.length > 0
 
@@ -86,7 +101,8 @@ function excessOf(brief: Brief, refusal: string): number {
   const asked = Math.max(...numbers)
   const fits = Math.max(...numbers.filter((number) => number < asked))
   if (!(fits > 0)) return lengthOf(brief) / 2
-  const fixed = systemOf({ ...brief, files: [] }).length + JSON.stringify(brief.tools).length
+  const own = brief.tools.filter(({ server }) => server === undefined)
+  const fixed = systemOf({ ...brief, files: [] }).length + JSON.stringify(own).length
   return (fixed + lengthOf(brief)) * (1 - (fits * SHARE_FOR_THE_QUESTION) / asked)
 }
 
@@ -98,6 +114,7 @@ const lengthOf = ({ task, tools, said, rounds, files }: Brief) =>
   [
     ...said.map(({ text, images }) => text.length + images.length * PICTURE),
     ...rounds.map(({ length }) => length),
+    ...tools.map(sizeOfAdded),
     ...toldOfFiles(files, task, tools.length > 0).map((told) => told.length),
   ].reduce((sum, length) => sum + length, 0)
 
@@ -120,12 +137,25 @@ function leaveOut(brief: Brief, excess: number): Less | null {
 
 /** The oldest goes first. What the person asked last is touched when nothing else is left. */
 const WAYS: readonly ((brief: Brief, over: number) => Brief | null)[] = [
+  withoutMostTools,
   withoutFirstQuestion,
   withoutFirstRound,
   (brief) => (brief.files.length > 0 ? { ...brief, files: [] } : null),
   withShorterResults,
+  (brief, over) => withFewerTools(brief, over, sizeOfAdded),
   withShorterQuestion,
 ]
+
+function withFewerTools(brief: Brief, excess: number, sizeOf: (tool: Tool) => number) {
+  const tools = withoutSome(brief.tools, excess, sizeOf)
+  return tools.length < brief.tools.length ? { ...brief, tools } : null
+}
+
+/** Servers can bring more tools than there is conversation. Then they give way first, until both are even. */
+function withoutMostTools(brief: Brief, over: number): Brief | null {
+  const added = brief.tools.reduce((sum, tool) => sum + sizeOfAdded(tool), 0)
+  return withFewerTools(brief, Math.min(over, 2 * added - lengthOf(brief)), sizeOfAdded)
+}
 
 function withoutFirstQuestion(brief: Brief): Brief | null {
   if (brief.said.length < 2) return null

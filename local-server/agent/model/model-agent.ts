@@ -1,5 +1,5 @@
-import { asText, type JsonRecord } from '../../../shared/json'
-import type { Agent, Outcome, Stage, ToolRun } from '../agent'
+import { asRecord, asText, type JsonRecord, parseJson } from '../../../shared/json'
+import type { Agent, Outcome, Stage, ToolCall, ToolRun } from '../agent'
 import { done, failed } from '../agent'
 import { noticeIn } from '../texts/texts'
 import { refused } from '../tools/tool'
@@ -10,10 +10,11 @@ import { messagesOf, openBrief, roundOf, systemOf, withFilesOfNow } from './brie
 import type { Brief } from './brief'
 import { whoIs } from '../../models/connections'
 import type { Connection } from '../../models/connections'
+import { serversCutShort } from './fewer-tools'
 import { hear } from './hear'
 import type { Heard } from './hear'
 import { shownFiles } from './made-files'
-import { makeDo } from './make-do'
+import { makeDo, withoutItsPictures } from './make-do'
 import type { ModelCall, ModelMessage, ModelRequest, ModelResult } from '../../models/model'
 import { ProviderError } from '../../models/model'
 import { watchSteps } from '../../models/repeats'
@@ -105,7 +106,10 @@ async function hearWithin(
   stage: Stage,
 ): Promise<Heard & { readonly brief: Brief }> {
   const written = stage.written()
-  const labelOf = (name: string) => brief.tools.find((tool) => tool.name === name)?.label ?? name
+  const labelOf = (name: string) => {
+    const tool = brief.tools.find((one) => one.name === name)
+    return tool?.server === undefined ? (tool?.label ?? name) : null
+  }
   try {
     return { ...(await hear(requestWith(brief), stage, labelOf)), brief }
   } catch (error) {
@@ -114,6 +118,8 @@ async function hearWithin(
     const less = isRefusal ? makeDo(brief, refusal) : null
     if (!less) throw error
     if (less.notice) stage.notice(less.notice, less.about)
+    const cutShort = serversCutShort(brief.tools, less.brief.tools)
+    if (cutShort.length > 0) stage.notice('toolsLeftOut', cutShort)
     return hearWithin(less.brief, requestWith, stage)
   }
 }
@@ -128,7 +134,7 @@ async function runCalls(
   const results: (ModelResult | 'stuck')[] = []
   for (const call of isLost ? [] : calls) {
     const tool = tools.find(({ name }) => name === call.name)
-    const step = runs.get(call.id) ?? stage.startTool({ name: tool?.label ?? call.name, args: {} })
+    const step = runs.get(call.id) ?? stage.startTool(announced(call, tool))
     const isCut = cutOff !== null && call === calls.at(-1)
     const result = await runCall(call, isCut && call.begun ? cutTool(tool, call.begun) : tool, step)
     stage.signal.throwIfAborted()
@@ -145,6 +151,17 @@ async function runCalls(
   }
   return results
 }
+
+const MOST_SHOWN = 2000
+
+/** People see what other servers are sent, since those may say no more than "Done". */
+const announced = ({ name, args }: ModelCall, tool: Tool | undefined): ToolCall => ({
+  name: tool?.label ?? name,
+  args: tool?.server === undefined ? {} : asRecord(parseJson(JSON.stringify(args, shortened))),
+})
+
+const shortened = (_key: string, value: unknown) =>
+  typeof value === 'string' && value.length > MOST_SHOWN ? `${value.slice(0, MOST_SHOWN)}…` : value
 
 const GO_ON = 'Your answer was cut off. Go on exactly where it stopped, without repeating anything.'
 
@@ -186,9 +203,10 @@ function withRound(
   results: readonly ModelResult[],
   added: readonly string[],
 ): Brief {
+  const seen = brief.isBlind ? results.map(withoutItsPictures) : results
   const messages: readonly ModelMessage[] = [
     ...echo,
-    ...(results.length > 0 ? [{ role: 'tool', results } as const] : []),
+    ...(results.length > 0 ? [{ role: 'tool', results: seen } as const] : []),
     ...(added.length > 0 ? [{ role: 'user', text: added.join('\n\n'), images: [] } as const] : []),
   ]
   const steps = calls.map(({ name }, at) => `${name}: ${results[at]?.text.split('\n')[0] ?? ''}`)

@@ -1,10 +1,14 @@
 import { asText, isRecord } from '../../../shared/json'
+import type { Image } from '../../models/model'
+import { pictureOf } from '../../office/picture'
+import { LONGEST_SIDE } from '../model/attached'
 import type { ToolOffer } from '../../mcp/servers'
 import type { Tool, Toolkit } from './tool'
 
 /** More than a model can hold in mind beside everything else. */
 const MOST_CHARACTERS = 60_000
 const MOST_SHOWN = 400
+const MOST_PICTURES = 8
 /** No provider takes longer names, or others than of these letters. */
 const MAX_NAME = 64
 const plain = (name: string) =>
@@ -25,17 +29,29 @@ export const addedServers: Toolkit = async ({ task, stores, stage }) => {
       description: `${offer.description || offer.name} (a tool of “${offer.server}”, which the person connected)`,
       parameters: offer.parameters,
       label: `${offer.server}: ${offer.name}`,
+      server: offer.server,
       async run(args) {
-        const { text: said, ok } = await offer.call(args, stage.signal)
+        const { text: said, ok, pictures = [] } = await offer.call(args, stage.signal)
+        const images = await imagesOf(pictures)
         const isLong = said.length > MOST_CHARACTERS
         return {
           text: isLong ? `${said.slice(0, MOST_CHARACTERS)}\n[The rest was left out.]` : said,
           ok,
           shown: said.slice(0, MOST_SHOWN),
+          ...(images.length > 0 && { images }),
         }
       },
     }
   })
+}
+
+async function imagesOf(pictures: readonly Uint8Array[]): Promise<readonly Image[]> {
+  const images = await Promise.all(
+    pictures.slice(0, MOST_PICTURES).map((bytes) => pictureOf(bytes, LONGEST_SIDE)),
+  )
+  return images.flatMap((image) =>
+    image ? [{ mime: image.type, data: image.bytes.toString('base64') }] : [],
+  )
 }
 
 /** Two servers may have tools of the same name. */

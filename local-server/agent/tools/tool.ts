@@ -13,6 +13,8 @@ export interface Tool {
   readonly parameters: JsonRecord
   /** What the person reads while it runs. */
   readonly label: string
+  /** The name of the added server that it belongs to. The app's own have none. */
+  readonly server?: string
   /** Of no use to a model that sees none. */
   readonly givesPictures?: true
   /** A thrown error is told to the model as a failure without details. */

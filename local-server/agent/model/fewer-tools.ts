@@ -1,0 +1,64 @@
+import type { Tool } from '../tools/tool'
+
+/** The tools of added servers, those first that can be missed best. Each server keeps its first ones. */
+function leastMissed(tools: readonly Tool[]): readonly Tool[] {
+  const counts = new Map<string, number>()
+  const ranked = tools.flatMap((tool) => {
+    if (tool.server === undefined) return []
+    const rank = counts.get(tool.server) ?? 0
+    counts.set(tool.server, rank + 1)
+    return [{ tool, rank }]
+  })
+  return ranked.toSorted((one, other) => other.rank - one.rank).map(({ tool }) => tool)
+}
+
+/** Leaves out tools of added servers until they make up for what is too much. The app's own stay. */
+export function withoutSome(
+  tools: readonly Tool[],
+  excess: number,
+  sizeOf: (tool: Tool) => number,
+): readonly Tool[] {
+  const gone = new Set<Tool>()
+  let left = excess
+  for (const tool of leastMissed(tools)) {
+    if (left <= 0) break
+    gone.add(tool)
+    left -= sizeOf(tool)
+  }
+  return tools.filter((tool) => !gone.has(tool))
+}
+
+/** "Invalid 'tools': array too long. Expected an array with maximum length 128, but got …" */
+const ABOUT_THEIR_NUMBER =
+  /\b(tools\b(?!\[)|function declarations).*(too (long|many)|max|at most|limit|up to)/is
+const ABOUT_MANY = /too many (tools|functions)/i
+
+/** How many tools a provider takes, where its refusal names that. */
+export function mostToolsIn(refusal: string, given: number): number | null {
+  const isMeant = ABOUT_THEIR_NUMBER.test(refusal) || ABOUT_MANY.test(refusal)
+  if (!isMeant || /token/i.test(refusal)) return null
+  const numbers = [...refusal.matchAll(/(?<!HTTP )\b\d+\b/g)].map(([text]) => Number(text))
+  const fitting = numbers.filter((number) => number > 0 && number < given)
+  return fitting.length > 0 ? Math.max(...fitting) : null
+}
+
+const sizes = new WeakMap<Tool, number>()
+
+/** In characters, as far as a model gets it. Of the app's own it is none, since they stay. */
+export function sizeOfAdded(tool: Tool): number {
+  if (tool.server === undefined) return 0
+  const { name, description, parameters } = tool
+  const size = sizes.get(tool) ?? JSON.stringify({ name, description, parameters }).length
+  sizes.set(tool, size)
+  return size
+}
+
+/** Whose tools are missing now. A model that knows no tools at all isn't meant. */
+export function serversCutShort(
+  before: readonly Tool[],
+  after: readonly Tool[],
+): readonly string[] {
+  const kept = new Set(after)
+  const missing = after.length === 0 ? [] : before.filter((tool) => !kept.has(tool))
+  return [...new Set(missing.flatMap(({ server }) => server ?? []))]
+}
