@@ -79,7 +79,10 @@ test('one task for two models, and on with the better answer', async () => {
     await app.see('Continue with large-model')
     await app.press('Enter')
     await app.notSee('Continue with large-model')
-    await app.see('Open preview: Our bread')
+    // What it made came along.
+    await app.see('.chat-dock .composer-frame')
+    await app.see('.chat-artifact-title')
+    await app.notSee('.chat-artifact-card.is-off')
     await app.click('.composer-frame textarea')
     await app.type('And for a picnic?')
     await app.press('Enter')
