@@ -154,3 +154,17 @@ it('touches nothing outside of a task’s folders, whoever asks', async () => {
   )
   expect((await server.call('GET', '/coding/sessions/..%2F..')).status).toBe(404)
 })
+
+it('copies a task that has committed over what its person had not', async () => {
+  const folder = testRepository({ 'a.txt': 'a\n' })
+  writeFiles(folder, { 'a.txt': 'Ada’s\n' })
+  const server = await startTestServer()
+  const setup = { repository_setup: { include_local_changes: true } }
+  const id = await begin(server, folder, '/trouble', { workspace_mode: 'worktree', ...setup })
+  const { workspace_path: copy } = await follow(server, id)
+  expect(readIn(copy, 'a.txt')).toBe('Ada’s\n')
+  writeFiles(String(copy), { 'a.txt': 'The agent’s\n' })
+  gitIn(String(copy), 'commit', '-qam', 'Better')
+  const fork = await server.json('POST', `/coding/sessions/${id}/fork`)
+  expect(readIn(fork.workspace_path, 'a.txt')).toBe('The agent’s\n')
+})

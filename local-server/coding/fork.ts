@@ -33,6 +33,8 @@ function forkOf(session: Session): Session {
   const fresh: Partial<Session> = {
     id,
     is_unfinished: true,
+    // What its person had not committed came to the first one, and lies in its copy.
+    repository_setup: { ...session.repository_setup, include_local_changes: false },
     workspaces: session.workspaces.map((folder, at) =>
       isCopy(folder)
         ? { ...folder, task_branch: at === 0 ? branch : `${branch}-${at + 1}`, workspace_path: '' }
