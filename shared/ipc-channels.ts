@@ -124,6 +124,7 @@ export const IPC = {
   NOTION_FETCH_PAGE: 'notion:fetch-page',
   PUBLISH_WITH_APPROVAL: 'publish:with-approval',
   OAUTH_REFRESH_ERROR: 'oauth:refresh-error',
+  OAUTH_TAKE_REFRESH_ERRORS: 'oauth:take-refresh-errors',
   OAUTH_PICK_DRIVE_FILES: 'oauth:pick-drive-files',
   OAUTH_CANCEL_PICKER: 'oauth:cancel-picker',
 
@@ -223,6 +224,7 @@ export interface Requests {
     options: BuiltInOAuthOptions | OAuthConnectOptions,
   ) => BuiltInOAuthResult | OAuthConnectResult
   'oauth:cancel': () => true
+  'oauth:take-refresh-errors': () => readonly OAuthRefreshError[]
   'keychain:revoke': (connection: ConnectionAccount) => Outcome
   'connections:set-access-mode': (
     change: ConnectionRef & { readonly accessMode: AccessMode },

@@ -25,6 +25,7 @@ export const VEKKOTRON = {
 
     oauthConnect: IPC.OAUTH_CONNECT,
     oauthCancel: IPC.OAUTH_CANCEL,
+    takeOAuthRefreshErrors: IPC.OAUTH_TAKE_REFRESH_ERRORS,
     keychainRevoke: IPC.KEYCHAIN_REVOKE,
     setConnectionAccessMode: IPC.CONNECTIONS_SET_ACCESS_MODE,
     customMcpConnect: IPC.CONNECTIONS_CUSTOM_MCP_CONNECT,

@@ -10,6 +10,7 @@ import { answer } from '../system/ipc'
 import { isAccessMode, setConnectionAccessMode } from './access-modes'
 import { cancelCustomMcpConnects } from './mcp/custom-mcp-connect'
 import { registerCustomMcpHandlers } from './mcp/custom-mcp-handlers'
+import { takeNotices } from './notify-renderer'
 import { connectBuiltIn } from './oauth/connector-connect'
 import { revokeConnection } from './oauth/connector-revoke'
 import { cancelCurrentOAuth, oauthConnect } from './oauth/oauth-service'
@@ -29,6 +30,7 @@ export function registerConnectorHandlers(focusMainWindow: () => void): void {
     cancelCustomMcpConnects()
     return true
   })
+  answer(IPC.OAUTH_TAKE_REFRESH_ERRORS, takeNotices)
   answer(IPC.KEYCHAIN_REVOKE, (connection) => revokeConnection(connection))
   answer(IPC.OAUTH_PICK_DRIVE_FILES, (options) => pickDriveFiles(options, focusMainWindow))
   answer(IPC.OAUTH_CANCEL_PICKER, () => {

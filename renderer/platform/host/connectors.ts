@@ -50,6 +50,8 @@ export const connectors = {
   ),
   oauthCancel: tell('oauthCancel'),
   onOAuthRefreshError: listen('onOAuthRefreshError'),
+  /** Each is given once, also where it came before anybody listened. */
+  takeOAuthRefreshErrors: ask('takeOAuthRefreshErrors', () => []),
   keychainRevoke: (engine: string, name: string, accountEmail: string) =>
     revoke({ engine, name, accountEmail }),
   setConnectionAccessMode: (engine: string, name: string, accessMode: AccessMode) =>

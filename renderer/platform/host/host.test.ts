@@ -114,6 +114,7 @@ const inPlainPage: readonly (readonly [name: string, args: readonly unknown[], a
     ['oauthConnect', [{}], refused],
     ['oauthCancel', [], undefined],
     ['onOAuthRefreshError', [ignored], expect.any(Function)],
+    ['takeOAuthRefreshErrors', [], []],
     ['keychainRevoke', ['drive', 'a', 'a@b.c'], refused],
     ['setConnectionAccessMode', ['drive', 'a', 'read'], null],
     ['customMcpAvailable', [], false],

@@ -3,13 +3,13 @@ import { diagnostic } from '../../../../shared/diagnostics'
 import { type JsonRecord, textOf } from '../../../../shared/json'
 import { sharedTranslator } from '../../../lib/i18n'
 import { makeTemporaryId } from '../../../lib/temporary-id'
-import { host } from '../../../platform/host'
 import { type ConnectorEntry, fetchConnector } from '../../api/connections/connectors'
 import type { DataVaultFormSpec } from '../../lib/data-vault/form'
 import { chooseConnectorSpec } from '../../lib/data-vault/organization-forms'
 import { isOrgMode } from '../../lib/feature-flags'
 import type { ConnectionRef, ConnectorPrompt, DisplayMessage } from '../../lib/turn/types'
 import { disconnectConnection } from '../connections/disconnect'
+import { endSignInOf } from '../data-vault/in-browser'
 import { confirm } from '../dialogs'
 import { navigateTo } from '../navigation'
 import {
@@ -162,7 +162,7 @@ function specFor(
  */
 export function closeForm(taskId: string): void {
   const spec = getDataVaultFormSpec(taskId)
-  if (spec?.['_is_probing'] === true && host.isDesktop) void host.oauthCancel()
+  endSignInOf(taskId)
   clearDataVaultForm(taskId)
   const origin = origins.get(taskId)
   if (!origin || spec?.['_is_success'] === true) return

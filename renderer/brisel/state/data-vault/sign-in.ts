@@ -15,6 +15,7 @@ import { ownClientOAuth } from '../../lib/data-vault/own-client'
 import { providerLabel } from '../../lib/data-vault/provider'
 import { catalogue, reloadCatalogue } from '../connections/catalogue'
 import { signInSettled } from '../data/connections'
+import { signInInBrowser } from './in-browser'
 import {
   endProgress,
   type FormPlace,
@@ -47,11 +48,12 @@ export async function signInToProvider(
   try {
     const extraFields = filledIn(values)
     const engine = place.form.engine || connectorOf(place.form) || 'google_drive'
-    const result = await host.oauthConnect({
+    const result = await signInInBrowser(place.work, {
       engine,
       name: place.form._existing_name || textOf(values['label']),
       ...(Object.keys(extraFields).length > 0 && { extraFields }),
     })
+    if (!result) return
     if (!result.ok) throw new Error(readable(result.reason, t('dataVault.oauth.failed')))
     if ('name' in result) signInSettled({ engine, name: result.name })
     showConnected(place, provider)
@@ -151,13 +153,14 @@ export async function signInWithOwnClient(
   if (!host.isDesktop) return ownClientOnTheWeb(place, submission, client)
   try {
     const wanted = scopes.map(textOf)
-    const result = await host.oauthConnect({
+    const result = await signInInBrowser(place.work, {
       authUrl: textOf(authUrl),
       tokenUrl: textOf(tokenUrl),
       ...client,
       scopes: wanted,
       ...ownParameters(oauth),
     })
+    if (!result) return
     if (!result.ok) {
       return showError(place, result.reason === CANCELLED ? '' : result.reason)
     }

@@ -1,6 +1,6 @@
 /** The accounts and databases that the agent may use: the person's own, and the organisation's. */
 import { useMemo } from 'react'
-import type { AccessMode } from '../../../../shared/ipc-records'
+import type { AccessMode, OAuthRefreshError } from '../../../../shared/ipc-records'
 import { isCustomMcpId } from '../../../../shared/custom-mcp'
 import { asRecord, textOf } from '../../../../shared/json'
 import { sharedTranslator } from '../../../lib/i18n'
@@ -130,22 +130,31 @@ const noticeOf = ({ engine, name }: ConnectionRef): string =>
   `sign-in ${isCustomMcpId(name) ? '' : engine} ${name}`
 
 /** Tells when the app can no longer sign in to a service for the agent. */
-export const watchSignIns = (): (() => void) =>
-  host.onOAuthRefreshError(({ engine, name, permanent }) => {
-    const key = permanent ? 'oauth.reconnectNeeded' : 'oauth.refreshRetrying'
-    notify({
-      id: noticeOf({ engine, name }),
-      type: permanent ? 'danger' : 'warning',
-      title: emphasised(
-        (name) => sharedTranslator('app')(key, { engine: name }),
-        <strong>{engine}</strong>,
-      ),
-      timeout: 0,
-    })
-    if (!permanent) return
-    if (isCustomMcpId(name)) lostLogins.add(name)
-    connectionsChanged()
+export function watchSignIns(): () => void {
+  const end = host.onOAuthRefreshError((notice) => {
+    tellOfSignIn(notice)
+    // It is told, and no page that opens later has to.
+    void host.takeOAuthRefreshErrors()
   })
+  void host.takeOAuthRefreshErrors().then((missed) => missed.forEach(tellOfSignIn))
+  return end
+}
+
+function tellOfSignIn({ engine, name, permanent }: OAuthRefreshError): void {
+  const key = permanent ? 'oauth.reconnectNeeded' : 'oauth.refreshRetrying'
+  notify({
+    id: noticeOf({ engine, name }),
+    type: permanent ? 'danger' : 'warning',
+    title: emphasised(
+      (name) => sharedTranslator('app')(key, { engine: name }),
+      <strong>{engine}</strong>,
+    ),
+    timeout: 0,
+  })
+  if (!permanent) return
+  if (isCustomMcpId(name)) lostLogins.add(name)
+  connectionsChanged()
+}
 
 /** Added servers whose login was refused. Only the app hears of it, and not the server with the list. */
 const lostLogins = new Set<string>()
