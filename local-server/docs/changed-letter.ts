@@ -8,12 +8,10 @@ import type { Face, Words } from '../office/paragraph'
 import { outsideLinks } from '../office/parts'
 import { zip } from '../office/zip'
 import { unpack } from '../reading/office'
-import { markdownOf, wordPieces } from '../reading/word'
+import { linksPathOf } from '../reading/links'
+import { markdownOf, pagesPathOf, wordPieces } from '../reading/word'
 import type { WordPiece } from '../reading/word'
 import { piecesIn, without } from '../reading/xml'
-
-const PAGES = 'word/document.xml'
-const LINKS = 'word/_rels/document.xml.rels'
 
 /** A text document that a person has laid out in an office program. */
 export interface Letter {
@@ -31,18 +29,23 @@ export function openLetter(bytes: Uint8Array): Letter {
   const parts = unpack(bytes, () => true)
   const part = (name: string) => (parts[name] ? strFromU8(parts[name]) : '')
   const pieces = wordPieces(part)
+  const path = pagesPathOf(part)
+  const linksPath = linksPathOf(path)
   return {
     text: markdownOf(pieces),
     withText(text) {
       const blocks = blocksOf(text)
       const written = rewritten(pieces, blocks)
       if (!written) return null
-      const links = part(LINKS)
+      const links = part(linksPath)
       const added = new Map([...linksIn(blocks)].filter(([id]) => !links.includes(`"${id}"`)))
       return zip({
         ...parts,
-        [PAGES]: withPieces(part(PAGES), pieces, written, '</w:body>'),
-        [LINKS]: links.replace('</Relationships>', () => `${outsideLinks(added)}</Relationships>`),
+        [path]: withPieces(part(path), pieces, written, '</w:body>'),
+        [linksPath]: links.replace(
+          '</Relationships>',
+          () => `${outsideLinks(added)}</Relationships>`,
+        ),
       })
     },
   }

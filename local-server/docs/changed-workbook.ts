@@ -7,7 +7,7 @@ import { cellXml, spreadsheet } from '../office/spreadsheet'
 import type { Cell, Sheet } from '../office/spreadsheet'
 import { zip } from '../office/zip'
 import { readPackage, unpack } from '../reading/office'
-import { sheetsIn, sheetsText } from '../reading/sheets'
+import { readSheets, sheetsIn, sheetsText } from '../reading/sheets'
 import { decodeEntities, elements, piecesIn, without } from '../reading/xml'
 import { openCellStyles } from './cell-styles'
 import type { CellStyles } from './cell-styles'
@@ -28,7 +28,7 @@ export function changedWorkbook(bytes: Uint8Array, text: string, before?: string
   const parts = unpack(bytes, () => true)
   const part = (name: string) => (parts[name] ? strFromU8(parts[name]) : '')
   const places = sheetsIn(part)
-  const old = writtenSheets(sheetsText(part))
+  const old = writtenSheets(sheetsText(readSheets(part)))
   const sheets = sheetsOf(text, before)
   const shown = writtenSheets(readPackage(spreadsheet(sheets)) ?? '')
   const moves = movesBetween(old, writtenSheets(text))

@@ -11,6 +11,7 @@ import type { DocOp } from '../../shared/documents/operations/operation'
 import { blocksMarkdown } from '../../shared/documents/written/markdown'
 import { readDocument } from '../../shared/documents/read-document'
 import { asList, asRecord, asText, isRecord, type JsonRecord, parseJson } from '../../shared/json'
+import { wholeText } from '../reading/document-text'
 import { readAsText, type Reading } from '../reading/read-file'
 import { blocksOf } from './markdown'
 
@@ -33,10 +34,11 @@ function readableBlock(block: DocBlock): string {
   return `(${block.chart} chart “${block.title}”: ${y.join(', ')} by ${x}, from the table ${table})`
 }
 
-/** The text of a file that the agent made: of a doc its words, not the record that holds them. */
+/** All that there is to read in a file: of a doc its words, not the record that holds them. */
 export async function readAsWritten(path: string, locale: SupportedLocale): Promise<Reading> {
   const reading = await readAsText(path, locale)
-  if (!path.endsWith(DOCUMENT_END) || reading.kind !== 'text') return reading
+  if (reading.kind !== 'text') return reading
+  if (!path.endsWith(DOCUMENT_END)) return { ...reading, text: wholeText(reading), around: '' }
   const doc = readDocument(parseJson(reading.text))
   return doc ? { ...reading, text: readableDocument(doc) } : reading
 }

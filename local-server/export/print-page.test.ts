@@ -13,7 +13,7 @@ test.skipIf(!findPrinter())('a printed page holds no file of the person’s', as
   const frame = `<h1>Offer</h1><iframe src="file://${secret}"></iframe><object data="file://${secret}"></object>`
   const leaves = `<h1>Offer</h1><script>location.href = 'file://${secret}'</script>`
   for (const page of [frame, leaves]) {
-    const text = await readPdf((await printed(page)) ?? Buffer.from(''), 1000)
+    const { text } = await readPdf((await printed(page)) ?? Buffer.from(''), 1000)
     expect(text).toContain('Offer')
     expect(text).not.toContain('SECRET')
   }

@@ -1,6 +1,8 @@
 import { execFile } from 'node:child_process'
 import { readFile } from 'node:fs/promises'
 import { promisify } from 'node:util'
+import { readDocumentText, shortened } from './document-text'
+import type { DocumentText } from './document-text'
 import { readDocument } from './documents'
 
 /**
@@ -19,16 +21,19 @@ export function readDocumentsWith(path: string): void {
 }
 
 /** @throws for a damaged document, and for one that takes too much */
-export async function readDocumentApart(path: string, most: number): Promise<string | null> {
+export async function readDocumentApart(path: string, most: number): Promise<DocumentText | null> {
   const reader = program
-  if (reader === null) return readDocument(await readFile(path), most)
+  if (reader === null) {
+    const read = await readDocument(await readFile(path), most)
+    return read && shortened(read, most)
+  }
   return inTurn(async () => {
     const { stdout } = await promisify(execFile)(
       process.execPath,
       [`--max-old-space-size=${MOST_MEMORY_MB}`, reader, path, String(most)],
       { timeout: MOST_MS, killSignal: 'SIGKILL', maxBuffer: MOST_OUTPUT_BYTES, windowsHide: true },
     )
-    return stdout
+    return readDocumentText(stdout)
   })
 }
 

@@ -24,7 +24,14 @@ interface Rules {
 }
 
 /** What is there a second time, for older programs, or tells only how it was before. */
-const UNREAD: ReadonlySet<string> = new Set(['Fallback', 'moveFrom', 'pPrChange', 'rPrChange'])
+const UNREAD: ReadonlySet<string> = new Set([
+  'Fallback',
+  'moveFrom',
+  'pPrChange',
+  'rPrChange',
+  // How a Japanese word is read aloud.
+  'rt',
+])
 const MARKS: ReadonlyMap<string, Mark> = new Map([
   ['b', 'strong'],
   ['i', 'em'],
@@ -93,6 +100,7 @@ class MarkedText {
     ['t', ({ text }) => this.write(decodeEntities(text))],
     ['br', () => this.write('\n')],
     ['cr', () => this.write('\n')],
+    ['noBreakHyphen', () => this.write('\u2011')],
     // Outside a run it is a place at which tabs end.
     ['tab', () => this.run && this.write('\t')],
   ])
@@ -162,7 +170,7 @@ class MarkedText {
 const newCell = (): Cell => ({ blocks: [], columns: 1 })
 
 /** A table within a table stands in one cell, where its lines are as good as any. */
-function tableText(rows: readonly (readonly string[])[]): string {
+export function tableText(rows: readonly (readonly string[])[]): string {
   const width = Math.max(0, ...rows.map((row) => row.length))
   const lines = rows.map((row) => {
     const cells = Array.from({ length: width }, (_, at) =>
@@ -172,6 +180,14 @@ function tableText(rows: readonly (readonly string[])[]): string {
   })
   return width === 0 ? '' : lines.toSpliced(1, 0, `|${' --- |'.repeat(width)}`).join('\n')
 }
+
+export const blocksText = (all: readonly TextBlock[]): string =>
+  all
+    .map(({ text, isItem }, at) => {
+      if (at === 0) return text
+      return `${isItem && all[at - 1]?.isItem ? '\n' : '\n\n'}${text}`
+    })
+    .join('')
 
 export const readMarkedText = (xml: string, rules: Rules): readonly TextBlock[] =>
   new MarkedText(rules).read(xml)

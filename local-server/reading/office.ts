@@ -1,8 +1,10 @@
 import { strFromU8, unzipSync } from 'fflate'
-import { readMarkedText } from './marked-text'
-import { sheetsText } from './sheets'
+import type { DocumentText } from './document-text'
+import { mainPartOf } from './links'
+import { openText } from './open-document'
+import { slidesText } from './slides'
+import { workbookText } from './sheets-around'
 import { wordText } from './word'
-import { decodeEntities } from './xml'
 
 /** Small files can unpack to more than a machine holds. */
 const MOST_UNPACKED_BYTES = 128 * 1024 * 1024
@@ -21,41 +23,16 @@ export function unpack(bytes: Uint8Array, isWanted: (name: string) => boolean) {
   })
 }
 
-/** The text of a document, a workbook or slides, or null for another kind of package. */
-export function readPackage(bytes: Buffer): string | null {
+/** What a document, a workbook or slides say, or null for another kind of package. */
+export function openPackage(bytes: Uint8Array): DocumentText | null {
   const parts = unpack(bytes, (name) => /\.(xml|rels)$|^mimetype$/.test(name))
-  const part = (name: string) => (parts[name] ? strFromU8(parts[name]) : null)
-  const text = (name: string) => part(name) ?? ''
-  if (part('word/document.xml') !== null) return wordText(text)
-  const slides = Object.keys(parts)
-    .map((name) => Number(/^ppt\/slides\/slide(\d+)\.xml$/.exec(name)?.[1]))
-    .filter((number) => number > 0)
-    .toSorted((a, b) => a - b)
-  if (slides.length > 0) {
-    const textOf = (number: number) => slideText(text(`ppt/slides/slide${number}.xml`))
-    return slides.map((number) => `[Slide ${number}]\n${textOf(number)}`).join('\n\n')
-  }
-  if (part('xl/workbook.xml') !== null) return sheetsText(text)
-  return part('mimetype')?.includes('opendocument') ? openText(text('content.xml')) : null
+  const part = (name: string) => (parts[name] ? strFromU8(parts[name]) : '')
+  const main = mainPartOf(part, '')
+  if (parts['word/document.xml'] ?? main.startsWith('word/')) return wordText(part)
+  if (main.startsWith('ppt/')) return slidesText(part, main)
+  if (parts['xl/workbook.xml']) return workbookText(part)
+  return part('mimetype').includes('opendocument') ? openText(part) : null
 }
 
-const slideText = (xml: string) =>
-  readMarkedText(xml, {
-    linkOf: () => '',
-    written({ runs, level }) {
-      const text = runs.map((run) => run.text).join('')
-      return { text: level > 0 ? `${'  '.repeat(level)}- ${text}` : text }
-    },
-  })
-    .map(({ text }) => text.trimEnd())
-    .join('\n')
-
-const openText = (xml: string) =>
-  decodeEntities(
-    xml
-      .slice(xml.indexOf('<office:body'))
-      .replaceAll(/<text:tab\/>|<\/text:p>\s*<\/table:table-cell>/g, '\t')
-      .replaceAll(/<text:line-break\/>|<\/text:(?:p|h)>|<\/table:table-row>/g, '\n')
-      .replaceAll(/<text:s\b[^<>]*>/g, ' ')
-      .replaceAll(/<[^<>]*>/g, ''),
-  ).trim()
+/** What the agent wrote into such a file, or would have. */
+export const readPackage = (bytes: Uint8Array): string | null => openPackage(bytes)?.text ?? null

@@ -2,12 +2,14 @@ import { readFile, stat } from 'node:fs/promises'
 import type { SupportedLocale } from '../../shared/i18n/locales'
 import { orIfMissing } from '../../node/files'
 import { readDocumentApart } from './apart'
+import { shortened, wholeText } from './document-text'
+import type { DocumentText } from './document-text'
 import { isPdf } from './documents'
 import { decodeText } from './plain-text'
 
 /** What can be said of a file in words. */
 export type Reading =
-  | { readonly kind: 'text'; readonly text: string; readonly isCut: boolean }
+  | ({ readonly kind: 'text' } & DocumentText)
   | { readonly kind: 'unreadable' }
   | { readonly kind: 'missing' }
 
@@ -35,18 +37,21 @@ export async function readAsText(path: string, locale: SupportedLocale): Promise
 
 async function readWhole(path: string, locale: SupportedLocale): Promise<Reading> {
   // A damaged file, or one with a password, has no text for us.
-  const text = await textOf(path, locale).catch(() => null)
-  if (text === null) return { kind: 'unreadable' }
-  const start = text.slice(0, MOST_CHARACTERS)
-  return { kind: 'text', text: start, isCut: start.length < text.length }
+  const read = await textOf(path, locale).catch(() => null)
+  return read ? { kind: 'text', ...read } : { kind: 'unreadable' }
 }
 
-async function textOf(path: string, locale: SupportedLocale): Promise<string | null> {
+async function textOf(path: string, locale: SupportedLocale): Promise<DocumentText | null> {
   const bytes = await readFile(path)
-  const text = isDocument(bytes)
+  const read = isDocument(bytes)
     ? await readDocumentApart(path, MOST_CHARACTERS)
-    : decodeText(bytes, locale)
-  return text?.trim() === '' && bytes.length > 0 ? null : text
+    : plainText(bytes, locale)
+  return read && wholeText(read).trim() === '' && bytes.length > 0 ? null : read
+}
+
+function plainText(bytes: Buffer, locale: SupportedLocale): DocumentText | null {
+  const text = decodeText(bytes, locale)
+  return text === null ? null : shortened({ text, around: '', isCut: false }, MOST_CHARACTERS)
 }
 
 const isDocument = (bytes: Buffer) =>

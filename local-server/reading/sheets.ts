@@ -3,30 +3,42 @@ import { writeCsv } from '../office/csv'
 import { formulaFromFile, movedFormula } from '../office/formulas/tokens'
 import { openFormats } from './cell-formats'
 import type { ShowNumber } from './cell-formats'
+import type { Part } from './document-text'
 import { decodeEntities, elements, without } from './xml'
 
-const MOST_ROWS = 20_000
+/** More than fits into the text that is read of a file, unless most of it is empty. */
+const MOST_ROWS = 200_000
 const MOST_COLUMNS = 500
 
 /**
  * Each sheet of a workbook as comma-separated values, as the agent writes them. What it changes is made
  * from this text again: nothing may stand here that a sheet cannot hold.
  */
-export function sheetsText(part: (path: string) => string): string {
+export const sheetsText = (sheets: readonly ReadSheet[]): string =>
+  sheets.map(({ name, rows }) => `[Sheet ${name}]\n${writeCsv(rows)}`).join('\n')
+
+export interface ReadSheet {
+  readonly name: string
+  readonly path: string
+  readonly isHidden: boolean
+  readonly rows: readonly (readonly string[])[]
+  /** Whether it is longer or wider than what is read of it. */
+  readonly isCut: boolean
+}
+
+export function readSheets(part: Part): readonly ReadSheet[] {
   const strings = elements(part('xl/sharedStrings.xml'), 'si').map(({ content }) =>
     plainText(content),
   )
   const showNumber = openFormats(part('xl/styles.xml'), part('xl/workbook.xml'))
-  return sheetsIn(part)
-    .map(({ name, path }) => {
-      const rows = rowsOf(part(path), openCells(strings, showNumber))
-      return `[Sheet ${name}]\n${writeCsv(rows)}`
-    })
-    .join('\n')
+  return sheetsIn(part).map((sheet) => ({
+    ...sheet,
+    ...rowsOf(part(sheet.path), openCells(strings, showNumber)),
+  }))
 }
 
 /** The sheets of a workbook, and where each lies in its file. */
-export function sheetsIn(part: (path: string) => string) {
+export function sheetsIn(part: Part) {
   const links = new Map(
     elements(part('xl/_rels/workbook.xml.rels'), 'Relationship').map(({ attribute }) => [
       attribute('Id'),
@@ -36,6 +48,7 @@ export function sheetsIn(part: (path: string) => string) {
   return elements(part('xl/workbook.xml'), 'sheet').map(({ attribute }) => ({
     name: attribute('name'),
     path: links.get(attribute('r:id')) ?? '',
+    isHidden: /hidden$/i.test(attribute('state')),
   }))
 }
 
@@ -43,35 +56,43 @@ type Element = ReturnType<typeof elements>[number]
 type Show = (cell: Element, column: number, row: number) => string
 
 /** Every row stands in its own line: formulas name cells by their number. */
-function rowsOf(xml: string, show: Show): readonly (readonly string[])[] {
+function rowsOf(xml: string, show: Show): Pick<ReadSheet, 'rows' | 'isCut'> {
   const rows: (readonly string[])[] = []
+  let isCut = false
   for (const { attribute, content } of elements(xml, 'row')) {
     const row = Number(attribute('r')) - 1 || rows.length
-    if (row >= MOST_ROWS) break
-    const cells = cellsOf(content, (cell, column) => show(cell, column, row))
+    const { cells, isCut: isTooWide } = cellsOf(content, (cell, column) => show(cell, column, row))
+    isCut ||= isTooWide
     if (cells.every((value) => value === '')) continue
+    if (row >= MOST_ROWS) return { rows: withStart(rows), isCut: true }
     while (rows.length < row) rows.push([])
     rows.push(cells)
   }
-  // An empty line at the beginning would be taken for none.
-  const [first] = rows
-  return first?.length === 0 ? [['', ''], ...rows.slice(1)] : rows
+  return { rows: withStart(rows), isCut }
 }
+
+/** An empty line at the beginning would be taken for none. */
+const withStart = (rows: ReadSheet['rows']): ReadSheet['rows'] =>
+  rows[0]?.length === 0 ? [['', ''], ...rows.slice(1)] : rows
 
 /** Cells name their column, since empty ones are left out. */
 function cellsOf(
   content: string,
   show: (cell: Element, column: number) => string,
-): readonly string[] {
+): { readonly cells: readonly string[]; readonly isCut: boolean } {
   const row: string[] = []
   for (const cell of elements(content, 'c')) {
     const [letters = ''] = /^[A-Z]+/.exec(cell.attribute('r')) ?? []
     const column = letters === '' ? row.length : columnOf(letters)
-    if (column >= MOST_COLUMNS) break
+    const text = show(cell, column)
+    if (column >= MOST_COLUMNS) {
+      if (text !== '') return { cells: row, isCut: true }
+      continue
+    }
     while (row.length < column) row.push('')
-    row[column] = show(cell, column)
+    row[column] = text
   }
-  return row
+  return { cells: row, isCut: false }
 }
 
 /** A formula stands before what it comes to. */
@@ -130,7 +151,7 @@ function openFormulas(): Show {
 }
 
 /** Without the readings that stand above Japanese names. */
-const plainText = (xml: string) =>
+export const plainText = (xml: string) =>
   elements(without(xml, 'rPh'), 't')
     .map(({ content }) => decodeEntities(content))
     .join('')

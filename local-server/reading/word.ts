@@ -1,13 +1,14 @@
 import { readRuns } from '../../shared/documents/inline/runs'
 import type { InlineRun } from '../../shared/documents/inline/runs'
 import { writeInline } from '../../shared/documents/inline/write'
-import { readMarkedText } from './marked-text'
+import { blocksText, readMarkedText } from './marked-text'
 import type { Paragraph, TextBlock } from './marked-text'
+import { linksOf, mainPartOf } from './links'
+import type { DocumentText, Part } from './document-text'
+import { wordAround } from './word-around'
 import { openLists } from './word-lists'
 import type { MarkOf } from './word-lists'
 import { elements, piecesIn } from './xml'
-
-type Part = (path: string) => string
 
 /** A paragraph or a table, as its file has it and as Markdown. */
 export interface WordPiece {
@@ -15,16 +16,25 @@ export interface WordPiece {
   readonly blocks: readonly TextBlock[]
 }
 
+export const pagesPathOf = (part: Part): string => mainPartOf(part, 'word/document.xml')
+
+const LEADS_OUT = /^(?:https?|mailto):/i
+
 /** What stands on the pages of a text document, from the first to the last. */
 export function wordPieces(part: Part): readonly WordPiece[] {
-  const styles = stylesOf(part('word/styles.xml'))
-  const markOf = openLists(part('word/numbering.xml'))
-  const links = linksOf(part('word/_rels/document.xml.rels'))
+  const path = pagesPathOf(part)
+  const linked = linksOf(part, path)
+  const partOf = (name: string) => part(linked.find(({ kind }) => kind === name)?.target ?? '')
+  const styles = stylesOf(partOf('styles'))
+  const markOf = openLists(partOf('numbering'))
+  const links = new Map(
+    linked.filter(({ target }) => LEADS_OUT.test(target)).map(({ id, target }) => [id, target]),
+  )
   const rules = {
     linkOf: (id: string) => links.get(id) ?? '',
     written: (paragraph: Paragraph) => written(paragraph, styles.get(paragraph.style), markOf),
   }
-  return piecesIn(part('word/document.xml'), 'body').map((xml) => ({
+  return piecesIn(part(path), 'body').map((xml) => ({
     xml,
     blocks: readMarkedText(xml, rules),
   }))
@@ -32,23 +42,13 @@ export function wordPieces(part: Part): readonly WordPiece[] {
 
 /** How the agent writes a text document, and so what a change to one is made in. */
 export const markdownOf = (pieces: readonly WordPiece[]): string =>
-  pieces
-    .flatMap(({ blocks }) => blocks)
-    .map(({ text, isItem }, at, blocks) => {
-      if (at === 0) return text
-      return `${isItem && blocks[at - 1]?.isItem ? '\n' : '\n\n'}${text}`
-    })
-    .join('')
+  blocksText(pieces.flatMap(({ blocks }) => blocks))
 
-export const wordText = (part: Part): string => markdownOf(wordPieces(part))
-
-/** Those that lead out of the document. */
-const linksOf = (xml: string): ReadonlyMap<string, string> =>
-  new Map(
-    elements(xml, 'Relationship')
-      .map(({ attribute }) => [attribute('Id'), attribute('Target')] as const)
-      .filter(([, target]) => /^(?:https?|mailto):/i.test(target)),
-  )
+export const wordText = (part: Part): DocumentText => ({
+  text: markdownOf(wordPieces(part)),
+  around: wordAround(part, pagesPathOf(part)),
+  isCut: false,
+})
 
 interface Style {
   readonly name: string

@@ -51,7 +51,7 @@ export interface Tag {
   readonly to: number
 }
 
-const TAG = /<(\/)?(?:\w+:)?(\w+)(?=[\s/>])((?:[^<>"]|"[^"<]*")*)>([^<]*)/g
+const TAG = /<(\/)?(?:\w+:)?([\w-]+)(?=[\s/>])((?:[^<>"]|"[^"<]*")*)>([^<]*)/g
 
 /** All tags in their order, for what stands in one another. */
 export function* tagsIn(xml: string): Generator<Tag> {

@@ -2,6 +2,7 @@ import { readFile } from 'node:fs/promises'
 import { orIfMissing } from '../../../node/files'
 import { pictureOf } from '../../office/picture'
 import type { AttachedFile, Stage, Task } from '../agent'
+import { wholeText } from '../../reading/document-text'
 import { readAsText } from '../../reading/read-file'
 import type { Image } from '../../models/model'
 
@@ -63,7 +64,7 @@ async function textOf({ name, path }: AttachedFile, { locale }: Task, stage: Sta
   }
   if (reading.isCut) stage.notice('cutShort', [name])
   const rest = reading.isCut ? '\n[The rest of this file is left out.]' : ''
-  return `The file ${name}:\n${fenced(reading.text)}${rest}`
+  return `The file ${name}:\n${fenced(wholeText(reading))}${rest}`
 }
 
 export const fenced = (text: string) => `\`\`\`\n${text}\n\`\`\``

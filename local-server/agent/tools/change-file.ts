@@ -82,7 +82,7 @@ async function withChanges(
   const known = await textToChange(artifact, locale)
   let content = known
   if (known === null || content === null)
-    return refuse('this file is no text. Give its whole new text as content.')
+    return refuse('this file is no text, or too long to be read whole.')
   if (changes.length === 0) return refuse('neither changes nor content were given.')
   for (const change of changes) {
     const { old, new: next } = asRecord(change)

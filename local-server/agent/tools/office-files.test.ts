@@ -1,7 +1,8 @@
-import { copyFileSync, readFileSync } from 'node:fs'
+import { copyFileSync, readFileSync, writeFileSync } from 'node:fs'
 import { strFromU8, unzipSync } from 'fflate'
 import { expect, test } from 'vitest'
 import { asList, asRecord, asText } from '../../../shared/json'
+import { contentFor } from '../../office/from-text'
 import { readPackage } from '../../reading/office'
 import { startTestServer } from '../../testing'
 import { calls, says, startTestProvider, type TestAnswer } from '../../models/test-provider'
@@ -261,4 +262,24 @@ test('a letter that the person has laid out keeps its look', async () => {
     expect(count(parts[PAGES], mark)).toBe(count(saved[PAGES], mark))
   }
   expect(Object.keys(parts).toSorted()).toEqual(Object.keys(saved).toSorted())
+})
+
+test('a spreadsheet that is too long to be read whole never loses its end', async () => {
+  const rows = Array.from({ length: 30_000 }, (_, at) => `${at},Booking ${at}`)
+  const { told, text } = await madeInSteps([
+    calls('create_file', { title: 'All', filename: 'all.xlsx', content: 'Soon' }),
+    (path) => {
+      const long = contentFor('all.xlsx', rows.join('\n'))
+      writeFileSync(path, long.ok ? long.content : long.reason)
+      return change('all.xlsx', ['Booking 7\n', 'Booking seven\n'])
+    },
+    calls('change_file', { file: 'all.xlsx', summary: 'Less', content: '1,Booking' }),
+    calls('create_file', { title: 'All', filename: 'all.xlsx', content: '1,Booking' }),
+  ])
+  expect(told.slice(1)).toEqual([
+    expect.stringContaining('too long'),
+    expect.stringContaining('the rest would be lost'),
+    expect.stringContaining('the rest would be lost'),
+  ])
+  expect(text?.endsWith('29999,Booking 29999')).toBe(true)
 })

@@ -6,6 +6,7 @@ import type { Letter } from '../../docs/changed-letter'
 import { changedWorkbook } from '../../docs/changed-workbook'
 import { contentFor, isOfficeFile } from '../../office/from-text'
 import type { Written } from '../../office/from-text'
+import { readAsText } from '../../reading/read-file'
 import type { Artifact } from '../../store/artifacts'
 
 /** Office programs add it to each file that they save. */
@@ -13,6 +14,10 @@ const MARK = 'docProps/app.xml'
 
 const LOST =
   'An office program had saved the version before. Fonts, colours, pictures and charts that the person set there are not in this one: tell them, and that the version before is kept.'
+
+/** Who writes a file anew without having read all of it would drop the rest. */
+const unreadRest = (file: string) =>
+  `Nothing was saved: ${file} is so long that only its beginning can be read, and the rest would be lost. Make a new file under another name, and tell the person why.`
 
 export async function letterIn({ folder, file }: Artifact): Promise<Letter | null> {
   if (extname(file).toLowerCase() !== '.docx') return null
@@ -46,6 +51,10 @@ export async function contentOver(
   before?: string,
 ): Promise<Written> {
   const { folder, file } = artifact
+  if (before === undefined) {
+    const reading = await readAsText(join(folder, file), 'en')
+    if (reading.kind === 'text' && reading.isCut) return { ok: false, reason: unreadRest(file) }
+  }
   const written = contentFor(file, text, before)
   if (!written.ok || !isOfficeFile(file)) return written
   const bytes = await orIfMissing(readFile(join(folder, file)), null)

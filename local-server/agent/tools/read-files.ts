@@ -55,8 +55,10 @@ export const readFiles: Toolkit = (place) => [
       const rest = reading.text.length - start - part.length
       const more =
         rest > 0 ? `\n[${rest} more characters: read on from ${start + part.length}]` : ''
+      if (reading.isCut) place.stage.notice('cutShort', [shownName])
+      const left = reading.isCut && rest <= 0 ? '\n[The rest of this file is left out.]' : ''
       const shown = start === 0 ? await whatItShows(place, paths.slice(1)) : ''
-      return succeeded(`${part}${more}${shown}`, shownName)
+      return succeeded(`${part}${more}${left}${shown}`, shownName)
     },
   },
 ]
