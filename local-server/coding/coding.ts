@@ -18,7 +18,12 @@ import { openEngines } from './engines/engines'
 import type { Engines } from './engines/engines'
 import { openForge } from '../practice/forge/forge'
 import type { Forge } from '../practice/forge/forge'
-import { makeSmall, prepareWorkspace, unlockCopies } from '../workbench/git/prepare'
+import {
+  makeSmall,
+  prepareWorkspace,
+  removeLostDrafts,
+  unlockCopies,
+} from '../workbench/git/prepare'
 import { openIdentities } from '../workbench/git/identity'
 import type { Identities } from '../workbench/git/identity'
 import { watchChanges } from '../workbench/git/watch-changes'
@@ -113,6 +118,7 @@ export function openCoding(
   const startedAt = Date.now()
   const unlock = (some: readonly Task[]) => unlockCopies(copies, some, startedAt)
   void unlock(tasks.all())
+  void removeLostDrafts(tasks.all())
   const preparing = openTurns()
   /** Two at a time would each take the other's half copy away. */
   const prepare = (task: Task, signal = new AbortController().signal) =>

@@ -11,14 +11,14 @@ export async function forkTask(
   task: Task,
   { tasks, prepare, remove }: Pick<Coding, 'tasks' | 'prepare' | 'remove'>,
 ): Promise<Task> {
-  const fork = tasks.add(forkOf(task.session()))
+  const fork = tasks.add(await forkOf(task.session()))
   try {
     for (const event of task.events().after(0)) fork.tell(event)
     await eachCopy(task, fork, ({ workspace_path: from }, { task_branch: branch }) =>
       git(from, ['branch', '--no-track', String(branch), 'HEAD']),
     )
     await prepare(fork)
-    await eachCopy(task, fork, ({ workspace_path: from }, copy) => bringChanges(from, copy))
+    await eachCopy(task, fork, bringChanges)
     fork.keep({ is_unfinished: false })
     return fork
   } catch (error) {
@@ -27,9 +27,9 @@ export async function forkTask(
   }
 }
 
-function forkOf(session: Session): Session {
+async function forkOf(session: Session): Promise<Session> {
   const id = randomUUID()
-  const branch = branchNameFor(session.title, id)
+  const branch = await branchNameFor(session.title, id, session.workspaces)
   const fresh: Partial<Session> = {
     id,
     is_unfinished: true,

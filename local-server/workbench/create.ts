@@ -14,7 +14,7 @@ import { checkBranchName } from './git/commit'
 import { askGit } from './git/git'
 import { inspect } from './git/inspect'
 import type { Inspection } from './git/inspect'
-import { OWN_BRANCHES } from './git/worktrees'
+import { ownBranchName } from './git/worktrees'
 import { PERMISSION_LEVELS } from './records'
 import type {
   PermissionLevel,
@@ -61,6 +61,7 @@ export async function newSession({
   )
   const [first] = folders
   if (!first) throw new Refusal(400, 'A task needs a folder to work in.')
+  const branch = setup.branch ?? (await branchNameFor(title, id, folders))
   const now = new Date().toISOString()
   return {
     schema_version: 1,
@@ -88,7 +89,7 @@ export async function newSession({
     workspace_kind: first.workspace_kind,
     workspace_path: '',
     workspace_warning: null,
-    workspaces: withOwnBranches(withOwnNames(folders), setup.branch ?? branchNameFor(title, id)),
+    workspaces: withOwnBranches(withOwnNames(folders), branch),
     repository_setup: setup,
     project_commands: commands,
     ports,
@@ -190,13 +191,13 @@ function withOwnBranches(folders: readonly TaskFolder[], branch: string): readon
   })
 }
 
-export function branchNameFor(title: string, id: string) {
+export function branchNameFor(title: string, id: string, folders: readonly TaskFolder[]) {
   const words = title
     .normalize('NFKD')
     .replaceAll(/\p{M}/gu, '')
     .toLowerCase()
     .match(/[a-z0-9]+/g) ?? ['task']
-  return `${OWN_BRANCHES}${words.slice(0, 5).join('-')}-${id.slice(0, 8)}`
+  return ownBranchName(`${words.slice(0, 5).join('-')}-${id.slice(0, 8)}`, folders)
 }
 
 function setupOf(value: unknown): RepositorySetup {

@@ -1,4 +1,4 @@
-import { inspect } from './git/inspect'
+import { inspect, type Inspection } from './git/inspect'
 import type { Source, WorkspaceMode } from './records'
 
 /** Where a task can work, and why not elsewhere. */
@@ -29,16 +29,22 @@ export async function workspaceModes(sources: readonly Source[]): Promise<Worksp
     : new Set(roots).size < roots.length
       ? SHARED
       : null
-  const worktree = without && (without.is_git ? noCommits : noRepository)(without.source.name)
+  const worktree = without && whyNoCopy(without, without.source.name)
   const supported: WorkspaceMode[] = []
   if (!inPlace) supported.push('in_place')
   if (!worktree) supported.push('worktree')
   return {
     supported,
     default: worktree ? 'in_place' : 'worktree',
-    canInitializeGit: without?.is_directory === true && sources.length === 1,
+    canInitializeGit:
+      without?.is_directory === true && without.refusal === null && sources.length === 1,
     reasons: { ...(inPlace && { in_place: inPlace }), ...(worktree && { worktree }) },
   }
+}
+
+export function whyNoCopy({ is_git: isGit, refusal }: Inspection, folder: string): Reason {
+  if (refusal !== null) return { code: 'git_refused', text: refusal, folder }
+  return isGit ? noCommits(folder) : noRepository(folder)
 }
 
 const noCheckout = (folder: string): Reason => ({

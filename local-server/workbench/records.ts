@@ -33,6 +33,8 @@ export interface Session {
   readonly needs_setup?: boolean
   /** A copy of another task that is still being made. Nobody sees it before it is whole. */
   readonly is_unfinished?: boolean
+  /** As long as its files are being written into the person's own folders. */
+  readonly is_applying?: boolean
   readonly workspaces: readonly TaskFolder[]
   readonly repository_setup: RepositorySetup
   /** As the project had them when the task began, or when it was told to take the latest. */

@@ -41,7 +41,7 @@ export function openAutomation(forge: Forge, identities: Identities): Automation
     for (const folder of copiesOf(turn.session())) {
       if ((await placeOf(forge, folder)).request?.id !== url) continue
       const env = await identities.environmentIn(folder.workspace_path)
-      await commitAll(folder, `Mend the check “${check}”`, env)
+      await commitAll(folder, `Mend the check “${check}”`, env, turn.signal)
       const { status, head, branch } = await placeOf(forge, folder)
       if (status === 'ready' && head && branch)
         await pushed(turn, folder.workspace_path, head, branch)

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { AS_WRITTEN_HERE } from '../../workbench/git/changes'
+import { AS_WRITTEN_HERE } from '../../workbench/git/compare'
 import { askGit } from '../../workbench/git/git'
 import type { PullRequest, Thread } from './records'
 import type { Repository } from './repositories'

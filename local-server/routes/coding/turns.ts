@@ -1,5 +1,6 @@
 import { asText, isRecord, textsOf } from '../../../shared/json'
 import type { Coding } from '../../coding/coding'
+import { stopCommit } from '../../coding/review'
 import type { Decision } from '../../workbench/records'
 import { Refusal } from '../../workbench/refusal'
 import { taskRoute } from './coding-route'
@@ -65,6 +66,7 @@ export const turnRoutes = (coding: Coding) => {
     }),
 
     taskRoute(coding, 'POST /cancel', async (task) => {
+      stopCommit(task)
       await work.stop(task)
       return answer(task)
     }),

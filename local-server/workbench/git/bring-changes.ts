@@ -1,6 +1,7 @@
 import type { TaskFolder } from '../records'
 import { TurnFailure } from '../turn'
-import { NEW_FILES, withOwnIndex } from './changes'
+import { addAll, type Tree } from './add-all'
+import { withOwnIndex } from './changes'
 import { git } from './git'
 import { withSettings } from './settings'
 
@@ -14,16 +15,16 @@ export const NOBODY = {
 } as const
 
 /** All files of a folder as they are now, as git keeps them. */
-export const treeOf = (folder: string) =>
-  withOwnIndex(folder, async (env) => {
-    await git(folder, ['add', '--update', '--', '.'], { env })
-    await git(folder, ['add', ...NEW_FILES], { env })
-    return (await git(folder, ['write-tree'], { env })).trim()
+export const treeOf = (folder: Tree) =>
+  withOwnIndex(folder.workspace_path, async (env) => {
+    await addAll(folder, env)
+    return (await git(folder.workspace_path, ['write-tree'], { env })).trim()
   })
 
 /** Puts what is not committed in one folder into a fresh copy, which need not begin at the same place. */
-export async function bringChanges(from: string, { workspace_path: to }: TaskFolder) {
-  const tree = await treeOf(from)
+export async function bringChanges(folder: Tree, { workspace_path: to }: TaskFolder) {
+  const from = folder.workspace_path
+  const tree = await treeOf(folder)
   const about = ['commit-tree', tree, '-p', 'HEAD', '-m', 'Changes that are not committed']
   const commit = (await git(from, about, { env: NOBODY })).trim()
   if ((await git(from, ['diff', '--name-only', 'HEAD', commit])) === '') return

@@ -1,9 +1,15 @@
-import { copyFile } from 'node:fs/promises'
-import { join, resolve } from 'node:path'
+import { copyFile, stat, utimes } from 'node:fs/promises'
+import { join, relative, resolve } from 'node:path'
 import { inPassingFolder, orIfMissing } from '../../../node/files'
 import type { TaskFolder } from '../records'
+import { addAll, NEW_FILES, repositoriesIn } from './add-all'
 import { PLAIN_LOOK, type Look } from './cautious'
-import { askGit, git, GitError } from './git'
+import { compare, type Difference } from './compare'
+import { listed } from './file-names'
+import { askGit, git, gitBytes, GitError } from './git'
+
+/** Why applying and committing leave a change where it is. */
+export type LeftOut = 'submodule' | 'repository' | 'beside'
 
 /** One changed file of a task, by the names that the page reads. */
 export interface ChangedFile {
@@ -17,15 +23,11 @@ export interface ChangedFile {
   readonly patch: string
   readonly staged: boolean
   readonly unstaged: boolean
+  /** Null for what goes wherever the task's work goes. */
+  readonly left_out: LeftOut | null
 }
 
-/** Packages are no changes, also where nobody told the repository to ignore them. */
-export const NEW_FILES = [
-  '--',
-  '.',
-  ':(exclude,glob)**/node_modules/**',
-  ':(exclude,glob)**/node_modules',
-]
+type Found = Omit<ChangedFile, 'folder_id' | 'folder_name'>
 
 /** All that is different from where the task began: committed, staged, or just written. */
 export async function changesOf(
@@ -34,54 +36,98 @@ export async function changesOf(
 ): Promise<readonly ChangedFile[]> {
   const { workspace_path: cwd, base_revision: base } = folder
   if (base === null || cwd === '') return []
+  const found = await Promise.all([
+    changesIn(folder, base, look),
+    repositoriesLeftIn(folder),
+    changesBeside(folder, base),
+  ])
+  const { folder_id, folder_name } = folder
+  return found.flat().map((file) => ({ folder_id, folder_name, ...file }))
+}
+
+/** What somebody can apply or commit. */
+export const ownChangesOf = async (folder: TaskFolder, look = PLAIN_LOOK) =>
+  (await changesOf(folder, look)).filter((file) => file.left_out === null)
+
+async function changesIn(folder: TaskFolder, base: string, look: Look): Promise<readonly Found[]> {
+  const cwd = folder.workspace_path
   return withOwnIndex(cwd, async (index) => {
     const env = { ...look.env, ...index }
-    await git(cwd, ['add', '--intent-to-add', ...NEW_FILES], { env }).catch(unlessNothingThere)
-    const compare = ['diff', ...AS_WRITTEN_HERE, ...look.flags]
-    const [counts, patches, states] = await Promise.all([
-      git(cwd, [...compare, '--numstat', '-z', base, '--', '.'], { env }),
-      patchesOf(cwd, [...compare, base, '--', '.'], env),
+    await addAll(folder, env, true).catch(unlessNothingThere)
+    const [files, stateOf] = await Promise.all([
+      compare(cwd, [...look.flags, base, '--', '.'], { env }),
       statesOf(cwd, look),
     ])
-    return counts
-      .split('\0')
-      .filter((line) => line !== '')
-      .map((line) => {
-        const [, added = '', deleted = '', path = ''] = /^(\S+)\t(\S+)\t(.*)$/s.exec(line) ?? []
-        const patch = patches.get(path) ?? ''
-        return {
-          folder_id: folder.folder_id,
-          folder_name: folder.folder_name,
-          path,
-          status: /^new file mode/m.test(head(patch))
-            ? 'A'
-            : /^deleted file/m.test(head(patch))
-              ? 'D'
-              : 'M',
-          additions: Number(added) || 0,
-          deletions: Number(deleted) || 0,
-          binary: added === '-',
-          patch: added === '-' ? '' : patch,
-          staged: false,
-          unstaged: false,
-          ...states.get(path),
-        }
-      })
+    const found = files.map(async (file) =>
+      file.submodule === null
+        ? [{ ...shown(file), ...stateOf(file.path), left_out: null }]
+        : changesInSubmodule(cwd, file, look),
+    )
+    return (await Promise.all(found)).flat()
   })
 }
 
-/** Whatever the person has set up for their own eyes. */
-export const AS_WRITTEN_HERE = [
-  '--no-renames',
-  '--no-ext-diff',
-  '--no-textconv',
-  '--no-color',
-  '--src-prefix=a/',
-  '--dst-prefix=b/',
-  '--relative',
-]
+const shown = ({ path, status, additions, deletions, binary, patch }: Difference) => {
+  const facts = { path, status, additions, deletions, binary, patch }
+  return { ...facts, staged: false, unstaged: false }
+}
 
-const head = (patch: string) => patch.slice(0, 2000).split('\n@@ ')[0] ?? ''
+/** File by file, where somebody works in it. */
+async function changesInSubmodule(
+  cwd: string,
+  pointer: Difference,
+  look: Look,
+): Promise<readonly Found[]> {
+  const whole = [{ ...shown(pointer), left_out: 'submodule' as const }]
+  // A look that trusts nobody does not go there either.
+  if (look !== PLAIN_LOOK || pointer.status !== 'M') return whole
+  const files = await withinOther(join(cwd, pointer.path), String(pointer.submodule)).catch(
+    () => [],
+  )
+  if (files.length === 0) return whole
+  return files.map((file) => ({
+    ...file,
+    path: `${pointer.path}/${file.path}`,
+    left_out: 'submodule',
+  }))
+}
+
+const withinOther = (cwd: string, base: string, where: readonly string[] = ['.']) =>
+  withOwnIndex(cwd, async (env) => {
+    await git(cwd, ['add', '--intent-to-add', ...NEW_FILES, ...where.slice(1)], { env }).catch(
+      unlessNothingThere,
+    )
+    return (await compare(cwd, [base, '--', ...where], { env })).map(shown)
+  })
+
+/** In the person's own folder they keep their past, which only their own commits can hold. */
+async function repositoriesLeftIn(folder: TaskFolder): Promise<readonly Found[]> {
+  if (folder.workspace_kind === 'git_worktree') return []
+  const nothing = { additions: 0, deletions: 0, binary: false, patch: '' }
+  return (await repositoriesIn(folder.workspace_path)).map((path) => ({
+    ...nothing,
+    path,
+    status: 'A',
+    staged: false,
+    unstaged: false,
+    left_out: 'repository',
+  }))
+}
+
+/** A task's copy is of the whole repository, also where the person chose one folder in it. */
+async function changesBeside(folder: TaskFolder, base: string): Promise<readonly Found[]> {
+  const cwd = folder.workspace_path
+  if (folder.workspace_kind !== 'git_worktree') return []
+  const prefix = (await git(cwd, ['rev-parse', '--show-prefix'])).trimEnd()
+  if (prefix === '') return []
+  const top = resolve(cwd, ...prefix.split('/').flatMap((part) => (part === '' ? [] : ['..'])))
+  const files = await withinOther(top, base, ['.', `:(exclude,literal)${prefix.slice(0, -1)}`])
+  return files.map((file) => ({
+    ...file,
+    path: relative(cwd, join(top, file.path)).replaceAll('\\', '/'),
+    left_out: 'beside',
+  }))
+}
 
 /** New files are compared through an index of our own: the person's says what they have staged. */
 export async function withOwnIndex<T>(
@@ -95,66 +141,36 @@ export async function withOwnIndex<T>(
   return inPassingFolder(async (folder) => {
     const index = join(folder, 'index')
     // With what git knows of the files already, it need not read them all.
-    await orIfMissing(copyFile(theirs, index), undefined)
+    await orIfMissing(copyWithTime(theirs, index), undefined)
     return work({ GIT_INDEX_FILE: index })
   })
+}
+
+/** Git reads a file again that may have changed after its index was written: the time counts. */
+async function copyWithTime(from: string, to: string) {
+  const { atime, mtime } = await stat(from)
+  await copyFile(from, to)
+  await utimes(to, atime, mtime)
 }
 
 const unlessNothingThere = (error: unknown) => {
   if (!(error instanceof GitError && /did not match any files/.test(error.message))) throw error
 }
 
-/** By path. Empty where there are more than anybody reads: the list with its counts still stands. */
-async function patchesOf(
-  cwd: string,
-  args: readonly string[],
-  env: Readonly<Record<string, string>>,
-) {
-  const all = await git(cwd, ['-c', 'core.quotePath=false', ...args], { env }).catch(
-    (error: unknown) => {
-      if (error instanceof GitError && error.code === TOO_MUCH) return ''
-      throw error
-    },
-  )
-  const patches = all.split(/^(?=diff --git )/m).filter((patch) => patch !== '')
-  return new Map(patches.map((patch) => [pathIn(patch), patch]))
-}
-
-const TOO_MUCH = 'ERR_CHILD_PROCESS_STDIO_MAXBUFFER'
-
-/** Both names are the same where renames are told as two changes. */
-function pathIn(patch: string) {
-  const line = patch.slice('diff --git '.length, patch.indexOf('\n'))
-  if (!line.startsWith('"')) return line.slice('a/'.length, (line.length - 1) / 2)
-  const quoted = line.slice(0, (line.length - 1) / 2)
-  return quoted.slice('"a/'.length, -1).replaceAll(/\\([abfnrtv"\\]|\d{3})/g, unescaped)
-}
-
-const SIGNS: Readonly<Record<string, string>> = {
-  t: '\t',
-  n: '\n',
-  r: '\r',
-  a: '\x07',
-  b: '\b',
-  f: '\f',
-  v: '\v',
-}
-
-const unescaped = (_: string, sign: string) =>
-  sign.length === 3 ? String.fromCharCode(Number.parseInt(sign, 8)) : (SIGNS[sign] ?? sign)
-
 /** What the person's own index says of each file. */
 async function statesOf(cwd: string, { env, flags }: Look) {
   const prefix = ((await askGit(cwd, ['rev-parse', '--show-prefix'])) ?? '').trim()
   const args = ['status', '--porcelain', '-z', '--no-renames', '--untracked-files=all', ...flags]
-  const lines = (await git(cwd, [...args, ...NEW_FILES], { env }))
-    .split('\0')
-    .filter((line) => line !== '')
-  return new Map(
+  const lines = listed(await gitBytes(cwd, [...args, ...NEW_FILES], { env }))
+  const states = new Map(
     lines.map((line) => {
       const [staged = ' ', unstaged = ' '] = line
       const path = line.slice(3 + prefix.length)
       return [path, { staged: !' ?'.includes(staged), unstaged: unstaged !== ' ' }] as const
     }),
   )
+  // Of another repository the index knows no file by itself.
+  const repositories = [...states].filter(([path]) => path.endsWith('/'))
+  return (path: string) =>
+    states.get(path) ?? repositories.find(([home]) => path.startsWith(home))?.[1]
 }

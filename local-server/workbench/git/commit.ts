@@ -1,24 +1,27 @@
 import { rm } from 'node:fs/promises'
 import { homedir } from 'node:os'
-import { dirname, join, resolve } from 'node:path'
+import { dirname, resolve } from 'node:path'
 import type { TaskFolder } from '../records'
 import { Refusal } from '../refusal'
-import { NEW_FILES } from './changes'
-import { askGit, git, LITERALLY } from './git'
+import { addAll, lines, type Tree } from './add-all'
+import { bytesOf, isText, placeIn } from './file-names'
+import { askGit, git, gitToItsEnd, LITERALLY } from './git'
 import { inspect } from './inspect'
-import { OWN_BRANCHES } from './worktrees'
+import { isOwnBranch } from './worktrees'
 
 /** Commits all that stands in the folder, with what the person wrote themselves. */
 export async function commitAll(
-  { workspace_path: cwd }: Pick<TaskFolder, 'workspace_path'>,
+  folder: Tree,
   message: string,
   env: Readonly<Record<string, string>>,
+  signal: AbortSignal,
 ): Promise<boolean> {
-  await git(cwd, ['add', '--update', '--', '.'])
-  await git(cwd, ['add', ...NEW_FILES])
+  const cwd = folder.workspace_path
+  await addAll(folder)
   const isStaged = (await askGit(cwd, ['diff', '--cached', '--quiet'])) === null
-  if (isStaged)
-    await git(cwd, ['commit', '--quiet', `--message=${message}`], { env, withHooks: true })
+  // A hook can wait for something that never comes.
+  const commit = ['commit', '--quiet', `--message=${message}`]
+  if (isStaged) await gitToItsEnd(cwd, commit, signal, { env, withHooks: true })
   return isStaged
 }
 
@@ -35,7 +38,7 @@ export async function switchToNewBranch(
   await checkBranchName(cwd, name)
   await git(cwd, ['switch', '--quiet', '--create', name])
   // The new one holds all that this had.
-  if (old?.startsWith(OWN_BRANCHES)) await askGit(cwd, ['branch', '-D', '--', old])
+  if (old && isOwnBranch(old)) await askGit(cwd, ['branch', '-D', '--', old])
 }
 
 export const FILE_ACTIONS = ['stage', 'unstage', 'discard'] as const
@@ -47,23 +50,38 @@ export async function reviewFile(
   path: string,
   action: FileAction,
 ) {
-  const on = (...args: readonly string[]) => git(cwd, [LITERALLY, ...args, '--', path])
-  const isCommitted = (await askGit(cwd, ['cat-file', '-e', `HEAD:./${path}`])) !== null
+  const on = (...args: readonly string[]) =>
+    isText(path)
+      ? git(cwd, [LITERALLY, ...args, '--', path])
+      : git(cwd, [LITERALLY, ...args, ...FROM_INPUT], { input: bytesOf(path) })
   switch (action) {
     case 'stage':
-      await on('add', '--all')
+      // Unlike `add`, it takes files of a repository that lies in this one.
+      await git(cwd, ['update-index', '--add', '--remove', '--replace', ...READING], {
+        input: lines([path]),
+      })
       return
     case 'unstage':
       await on('reset', '--quiet')
       return
     case 'discard':
-      if (isCommitted) {
+      if (await isCommitted(cwd, path)) {
         await on('restore', '--source=HEAD', '--staged', '--worktree')
         return
       }
-      await on('rm', '--cached', '--quiet', '--force', '--ignore-unmatch')
-      await rm(join(cwd, path), { force: true })
+      await git(cwd, ['update-index', '--force-remove', ...READING], { input: lines([path]) })
+      await rm(placeIn(cwd, path), { force: true })
   }
+}
+
+const READING = ['-z', '--stdin'] as const
+const FROM_INPUT = ['--pathspec-from-file=-', '--pathspec-file-nul'] as const
+
+async function isCommitted(cwd: string, path: string) {
+  if (isText(path)) return (await askGit(cwd, ['cat-file', '-e', `HEAD:./${path}`])) !== null
+  const input = Buffer.concat([Buffer.from('HEAD:./'), bytesOf(path)])
+  const told = await askGit(cwd, ['cat-file', '--batch-check'], { input })
+  return told?.endsWith(' missing') === false
 }
 
 /** For the first commit of a folder whose person has told git no name. */
@@ -75,9 +93,10 @@ export async function initializeGit(folder: string) {
   if (path === homedir() || path === dirname(path)) {
     throw new Refusal(409, 'This folder holds far more than a project. Choose the project’s own.')
   }
-  const { is_git: isRepository } = await inspect(path)
+  const { is_git: isRepository, refusal } = await inspect(path)
+  if (refusal !== null) throw new Refusal(409, refusal)
   if (!isRepository) await git(path, ['init', '--quiet'])
-  await git(path, ['add', ...NEW_FILES])
+  await addAll({ workspace_path: path, workspace_kind: 'direct_folder', base_revision: null })
   const isKnown = (await askGit(path, ['config', 'user.email'])) !== null
   const commit = ['commit', '--quiet', '--no-verify', '--allow-empty', '--message=First commit']
   await git(path, [...(isKnown ? [] : NOBODY), ...commit])

@@ -65,6 +65,8 @@ it('lets the hooks of a repository watch over a commit', async () => {
   writeFiles(folder, { 'a.txt': 'b\n' })
   const person = { GIT_AUTHOR_NAME: 'Ada', GIT_AUTHOR_EMAIL: 'ada@example.org' }
   const env = { ...person, GIT_COMMITTER_NAME: 'Ada', GIT_COMMITTER_EMAIL: 'ada@example.org' }
-  await commitAll({ workspace_path: folder }, 'Change', env)
+  const direct = { workspace_kind: 'direct_folder', base_revision: null } as const
+  const { signal } = new AbortController()
+  await commitAll({ workspace_path: folder, ...direct }, 'Change', env, signal)
   expect(traces.all()).toContain('pre-commit')
 })

@@ -5,10 +5,13 @@ import { environmentForPrograms } from '../tools/environment'
 
 const MOST_OUTPUT = 64 * 1024 * 1024
 
-interface GitOptions {
+export interface GitOptions {
   readonly env?: Readonly<Record<string, string>>
   /** For a commit or a push that the person asked for: the hooks of their repository belong to it. */
   readonly withHooks?: boolean
+  readonly input?: string | Buffer
+  /** For what is known to fit, however much it is. */
+  readonly mostOutput?: number
 }
 
 /** What git said when it refused, in its own words. */
@@ -44,16 +47,23 @@ export const gitBytes = (cwd: string, args: readonly string[], options: GitOptio
       GIT_OPTIONAL_LOCKS: '0',
       ...options.env,
     }
-    const { withHooks } = options
-    const given = { cwd, env, maxBuffer: MOST_OUTPUT, encoding: 'buffer' } as const
+    const { withHooks, input, mostOutput: maxBuffer = MOST_OUTPUT } = options
+    const given = { cwd, env, maxBuffer, encoding: 'buffer' } as const
     const settings = withHooks ? SETTINGS : [...SETTINGS, ...QUIETLY]
-    execFile(gitProgram(), [...settings, ...args], given, (error, output, complaint) => {
-      if (!error) resolve(output)
-      else {
-        const message = messageOf(error, [complaint, output])
-        reject(new GitError(error.code ?? null, message, output.toString('utf8')))
-      }
-    })
+    const child = execFile(
+      gitProgram(),
+      [...settings, ...args],
+      given,
+      (error, output, complaint) => {
+        if (!error) resolve(output)
+        else {
+          const message = messageOf(error, [complaint, output])
+          reject(new GitError(error.code ?? null, message, output.toString('utf8')))
+        }
+      },
+    )
+    // It may end without having read all. Then its exit code says why.
+    child.stdin?.on('error', () => undefined).end(input)
   })
 
 export const git = async (cwd: string, args: readonly string[], options?: GitOptions) =>
@@ -67,12 +77,15 @@ export const askGit = (cwd: string, args: readonly string[], options?: GitOption
   )
 
 /** For long work that a person may stop, or that a killed server must not leave running. */
-export async function gitToItsEnd(cwd: string, args: readonly string[], signal: AbortSignal) {
-  const { code, output } = await runToItsEnd(
-    [gitProgram(), ...SETTINGS, ...QUIETLY, ...args],
-    cwd,
-    signal,
-  )
+export async function gitToItsEnd(
+  cwd: string,
+  args: readonly string[],
+  signal: AbortSignal,
+  { env, withHooks }: Pick<GitOptions, 'env' | 'withHooks'> = {},
+) {
+  const settings = withHooks ? SETTINGS : [...SETTINGS, ...QUIETLY]
+  const command = [gitProgram(), ...settings, ...args]
+  const { code, output } = await runToItsEnd(command, cwd, signal, env)
   if (code !== 0) throw new GitError(code, wordsIn(output))
 }
 

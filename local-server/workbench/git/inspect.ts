@@ -1,8 +1,9 @@
 import { realpath } from 'node:fs/promises'
 import { isFolder, isFile } from '../../../node/files'
-import { type ChangedFile, changesOf, NEW_FILES } from './changes'
+import { NEW_FILES } from './add-all'
+import { type ChangedFile, changesOf } from './changes'
 import { cautiousLook, PLAIN_LOOK, type Look } from './cautious'
-import { askGit } from './git'
+import { askGit, git, GitError } from './git'
 
 /** What there is to know of a folder before somebody works in it. */
 export interface Inspection {
@@ -14,6 +15,8 @@ export interface Inspection {
   readonly branch: string | null
   readonly revision: string | null
   readonly dirty: boolean
+  /** Why git won't work in a repository that is there, in its own words. */
+  readonly refusal: string | null
 }
 
 export async function inspect(path: string): Promise<Inspection> {
@@ -21,8 +24,9 @@ export async function inspect(path: string): Promise<Inspection> {
   const { env, flags } = isDirectory ? await cautiousLook(path) : PLAIN_LOOK
   const root = isDirectory ? await repositoryOf(path, env) : null
   const none = { repository_root: null, branch: null, revision: null, dirty: false }
+  const refusal = isDirectory && !root ? await refusalOf(path, env) : null
   const exists = isDirectory || (path !== '' && (await isFile(path)))
-  const known = { path, exists, is_directory: isDirectory, is_git: Boolean(root) }
+  const known = { path, exists, is_directory: isDirectory, is_git: Boolean(root), refusal }
   if (!root) return { ...known, ...none }
   const [branch, revision, changes] = await Promise.all([
     askGit(path, ['symbolic-ref', '--short', '-q', 'HEAD'], { env }),
@@ -59,6 +63,16 @@ export async function changesIn(folder: {
   }
   return changesOf(asTask, await cautiousLook(path))
 }
+
+/** Such as that it is another user's. Null where there is no repository. */
+const refusalOf = (path: string, env: Look['env']) =>
+  git(path, ['rev-parse', '--show-toplevel'], { env }).then(
+    () => null,
+    (error: unknown) =>
+      error instanceof GitError && !/not a git repository/i.test(error.message)
+        ? error.message
+        : null,
+  )
 
 /**
  * The repository that keeps a folder. Some people have one around their whole home, which knows nothing

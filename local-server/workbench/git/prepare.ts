@@ -1,4 +1,5 @@
 import { basename, join } from 'node:path'
+import { removeDraftsBelow } from '../../../node/drafts'
 import { isFolder } from '../../../node/files'
 import type { RepositorySetup, Session, TaskFolder } from '../records'
 import type { Task } from '../store/task-store'
@@ -7,6 +8,7 @@ import { bringChanges } from './bring-changes'
 import { inspect } from './inspect'
 import { removeOldLocks } from './old-locks'
 import { copyPackages, dropPackages } from './packages'
+import { fillSubmodules } from './submodules'
 import { addWorktree, linkFolders, noteWhole } from './worktrees'
 
 /** Where a task keeps its copies. The id was made here, and is one plain name. */
@@ -73,6 +75,14 @@ export async function unlockCopies(root: string, tasks: readonly Task[], started
   }
 }
 
+/** A server that was killed while it wrote a task's changes has left drafts between the person's files. */
+export async function removeLostDrafts(tasks: readonly Task[]) {
+  for (const task of tasks.filter((one) => one.session().is_applying)) {
+    for (const folder of task.session().workspaces) await removeDraftsBelow(folder.source_path)
+    task.happened({ is_applying: undefined })
+  }
+}
+
 /** For a task that is put away. */
 export async function makeSmall(root: string, session: Session) {
   for (const folder of session.workspaces) {
@@ -96,8 +106,15 @@ async function withCopy(
   { include_local_changes: withChanges }: RepositorySetup,
 ): Promise<TaskFolder> {
   const copied = { ...folder, workspace_path: await addWorktree(folder, tree, signal) }
+  if (folder.repository_root !== null) await fillSubmodules(folder.repository_root, tree, signal)
   const isNew = folder.workspace_path === ''
-  if (isNew && withChanges) await bringChanges(folder.source_path, copied)
+  if (isNew && withChanges) await bringChanges(theirsOf(folder), copied)
   await noteWhole(tree)
   return copied
 }
+
+const theirsOf = ({ source_path: path, base_revision }: TaskFolder) => ({
+  workspace_path: path,
+  workspace_kind: 'direct_folder' as const,
+  base_revision,
+})

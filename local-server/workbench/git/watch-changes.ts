@@ -2,7 +2,8 @@ import { mkdir, readFile, writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { inPassingFolder } from '../../../node/files'
 import type { Session } from '../records'
-import { AS_WRITTEN_HERE, changesOf } from './changes'
+import { ownChangesOf } from './changes'
+import { AS_WRITTEN_HERE } from './compare'
 import { git } from './git'
 import { withSettings } from './settings'
 
@@ -58,7 +59,7 @@ async function changedFiles({ workspaces }: Session): Promise<ReadonlyMap<string
     workspaces.map(async (one) => {
       const folder = one.workspace_path
       // A folder can be gone, or no repository any more. The work itself does not depend on this.
-      const files = await changesOf(one).catch(() => [])
+      const files = await ownChangesOf(one).catch(() => [])
       return files
         .filter(({ patch }) => patch !== '' && patch.length <= LONGEST_PATCH)
         .map(({ path, patch }) => [join(folder, path), { folder, path, patch }] as const)

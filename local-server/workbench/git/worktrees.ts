@@ -5,8 +5,19 @@ import { isFile, isFolder, namesIn, writeWhole } from '../../../node/files'
 import type { TaskFolder } from '../records'
 import { askGit, git, GitError, gitToItsEnd } from './git'
 
-/** How the branches begin that nobody has named. */
-export const OWN_BRANCHES = 'brisel/'
+const OWN_BRANCHES = 'brisel'
+
+/** For a task whose branch nobody has named. Where a branch has the name of a folder, git makes none in that. */
+export async function ownBranchName(name: string, folders: readonly TaskFolder[]) {
+  const roots = folders.map(({ repository_root: root }) => root ?? '')
+  const branch = ['rev-parse', '-q', '--verify', `refs/heads/${OWN_BRANCHES}`]
+  const found = await Promise.all(roots.map((root) => askGit(root, branch)))
+  return `${OWN_BRANCHES}${found.some(Boolean) ? '-' : '/'}${name}`
+}
+
+/** People may begin theirs with the same word, but not end them like these. */
+export const isOwnBranch = (name: string) =>
+  new RegExp(`^${OWN_BRANCHES}[/-].+-[\\da-f]{8}(-\\d+)?$`).test(name)
 
 /**
  * Makes the copy in which a task works, on a branch of its own. It counts as whole only after

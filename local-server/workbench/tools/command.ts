@@ -64,8 +64,14 @@ export const runCommand = (command: Command, options: CommandOptions): Promise<C
 const DAY_MS = 86_400_000
 
 /** Comes back only when all that the program started has ended, also where the person stops it. */
-export async function runToItsEnd(argv: readonly string[], cwd: string, signal: AbortSignal) {
-  const variables = { LC_ALL: 'C.UTF-8' }
+export async function runToItsEnd(
+  argv: readonly string[],
+  cwd: string,
+  signal: AbortSignal,
+  more: CommandOptions['variables'] = {},
+) {
+  // It is the person's own machine, whatever hooks may make of one that nobody sits at.
+  const variables = { LC_ALL: 'C.UTF-8', CI: '', ...more }
   const result = await runCommand(argv, { cwd, signal, variables, patienceMs: DAY_MS })
   signal.throwIfAborted()
   return result
@@ -80,7 +86,7 @@ function start(command: Command, { cwd, signal, patienceMs, variables }: Command
       cwd,
       detached: !isWindows,
       stdio: ['ignore', 'pipe', 'pipe', 'pipe'],
-      env: { ...environmentForPrograms(), ...variables, CI: '1', TERM: 'dumb', NO_COLOR: '1' },
+      env: { ...environmentForPrograms(), CI: '1', TERM: 'dumb', NO_COLOR: '1', ...variables },
     })
     const output = openOutput()
     let isLate = false
