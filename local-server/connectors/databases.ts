@@ -10,6 +10,8 @@ export interface DatabaseFault {
   readonly words: string
 }
 
+export const isLoginTried = (engine: string) => engine === 'postgres'
+
 /** Logs in to a PostgreSQL, and only knocks at others. Null: it is right. */
 export async function tryDatabase(
   engine: string,
@@ -26,7 +28,7 @@ export async function tryDatabase(
   const login = { host: host.trim(), address, port: portOf(values), database, username, password }
   const words = await reach(login)
   if (words) return { code: 'connection_failed', words }
-  if (engine !== 'postgres') return null
+  if (!isLoginTried(engine)) return null
   return logInToPostgres(login, TEST_TIMEOUT_MS).then(
     () => null,
     (error: Error) => ({ code: 'authentication_failed', words: error.message }),

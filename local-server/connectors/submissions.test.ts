@@ -1,4 +1,5 @@
-import { expect, test } from 'vitest'
+import { createServer, type AddressInfo } from 'node:net'
+import { expect, onTestFinished, test } from 'vitest'
 import type { Connections } from './connections'
 import { openSubmissions } from './submissions'
 
@@ -26,3 +27,32 @@ test.each(['100.64.0.1', '::ffff:10.0.0.1', '64:ff9b::a00:1', 'fe80::1'])(
     expect(await begin(host)).toMatchObject({ approval: { this_computer: false } })
   },
 )
+
+test('a database whose login nobody tries is saved, and not called connected', async () => {
+  const port = await new Promise<string>((resolve) => {
+    const server = createServer().listen(0, '127.0.0.1', () => {
+      resolve(String((server.address() as AddressInfo).port))
+    })
+    onTestFinished(() => void server.close())
+  })
+  const saving = openSubmissions({
+    save: async () => ({ name: 'shop', user_label: 'Shop' }),
+  } as unknown as Connections)
+  const submission = {
+    formId: 'fm',
+    engine: 'mysql',
+    label: 'MySQL',
+    method: 'password',
+    name: '',
+    values: { host: '127.0.0.1', port, username: 'nobody', password: 'wrong' },
+  }
+  const { approval } = await saving.begin(submission)
+  expect(await saving.goOn('approval', String(approval?.id))).toMatchObject({
+    status: 'success',
+    said: 'MySQL is saved. Only the address was checked, not the login.',
+    patch: {
+      title: 'MySQL saved',
+      subtitle: expect.stringContaining('Only the address was checked, not the login.'),
+    },
+  })
+})

@@ -3,7 +3,7 @@ import { asRecord, asText, type JsonRecord, trimmed } from '../../shared/json'
 import { internet } from '../mcp/internet'
 import { PRACTICE } from './catalogue'
 import type { Connections } from './connections'
-import { portOf, tryDatabase } from './databases'
+import { isLoginTried, portOf, tryDatabase } from './databases'
 
 /** What a person filled in, on its way to become a connection. */
 export interface Submission {
@@ -30,6 +30,8 @@ export interface Step {
   readonly approval?: JsonRecord
   readonly confirmation?: JsonRecord
   readonly saved_slug?: string
+  /** For the chat. */
+  readonly said?: string
 }
 
 export interface Submissions {
@@ -39,6 +41,7 @@ export interface Submissions {
   readonly cancel: (id: string) => boolean
 }
 
+const ONLY_ADDRESS = 'Only the address was checked, not the login.'
 const SETTLED = { _is_probing: false, status_text: null }
 
 export function openSubmissions(connections: Connections): Submissions {
@@ -58,15 +61,18 @@ export function openSubmissions(connections: Connections): Submissions {
 
   async function save({ engine, method, name, values, label }: Submission): Promise<Step> {
     const saved = await connections.save({ engine, method, name, values })
+    const isTried = !asText(values['host']) || isLoginTried(engine)
+    const about = isTried ? PRACTICE : `${ONLY_ADDRESS} ${PRACTICE}`
     return {
       status: 'success',
+      said: isTried ? `${label} is connected.` : `${label} is saved. ${ONLY_ADDRESS}`,
       saved_slug: saved.name,
       patch: {
         ...SETTLED,
         _is_success: true,
         form_error: null,
-        title: `${label} connected`,
-        subtitle: `“${saved.user_label || saved.name}” is in the data vault. ${PRACTICE}`,
+        title: isTried ? `${label} connected` : `${label} saved`,
+        subtitle: `“${saved.user_label || saved.name}” is in the data vault. ${about}`,
         user_label: saved.user_label,
         actions: null,
       },

@@ -30,7 +30,7 @@ export function submissionRoutes(connections: Connections, conversations: Conver
       return follow(submission, conversationId, async () => {
         const step = await submissions.begin(submission)
         const say = speakerOf(askedLocale(call.headers['accept-language']))
-        const said = step.status === 'success' ? say(`${submission.label} is connected.`) : ''
+        const said = say(step.said ?? '')
         if (said && conversationId && conversations.get(conversationId)) {
           await conversations.messages(conversationId).append({
             id: randomUUID(),

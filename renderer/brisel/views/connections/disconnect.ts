@@ -1,4 +1,5 @@
 /** Takes connections away, and tells where that fails. */
+import { CUSTOM_MCP_ENGINE } from '../../../../shared/custom-mcp'
 import { diagnostic } from '../../../../shared/diagnostics'
 import { sharedTranslator } from '../../../lib/i18n'
 import { messageOf } from '../../../lib/message-of'
@@ -20,12 +21,16 @@ function setRemoving(key: string, isRemoving: boolean): void {
 export async function askToDisconnect(entry: ConnectionEntry): Promise<void> {
   const t = sharedTranslator('library')
   const { engine, name } = entry.connection
-  const message =
-    entry.kind === 'datasource'
+  const isServer = engine === CUSTOM_MCP_ENGINE
+  const message = isServer
+    ? t('customMcp.detail.disconnectMessage')
+    : entry.kind === 'datasource'
       ? t('connectionCard.removeDatasource', { name: entry.subtitle })
       : factsOf(entry, t).isShared && t('connectionCard.disconnectShared')
   const isSure = await confirm({
-    title: t('connectionCard.disconnectTitle', { engine, name }),
+    title: isServer
+      ? t('customMcp.detail.disconnectTitle', { name: entry.title })
+      : t('connectionCard.disconnectTitle', { engine, name }),
     ...(message && { message }),
     confirmLabel: t('connectionCard.disconnect'),
     destructive: true,
