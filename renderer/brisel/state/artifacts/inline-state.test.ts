@@ -77,6 +77,28 @@ test('the server’s copy counts where this page has none', async () => {
   end()
 })
 
+test('what a page begins with gives way to what was kept, and all counts where nothing was', async () => {
+  files['state.json'] = '{"count":41}'
+  const old = openPage()
+  const endOld = keep(artifact, old.page)
+  old.say({ type: 'document-start' })
+  old.say({ type: 'state', state: { count: 0 }, handed: false })
+  await expect.poll(old.states).toEqual([{ type: 'state', state: { count: 41 } }])
+  endOld()
+  expect(cache.readInlineArtifactState(artifact)).toEqual({ count: 41 })
+
+  const fresh = { ...artifact, id: artifact.id.replace('0', 'f') }
+  delete files['state.json']
+  const { page, say } = openPage()
+  const end = keep(fresh, page)
+  say({ type: 'document-start' })
+  say({ type: 'state', state: { count: 0 }, handed: false })
+  await expect.poll(() => cache.readInlineArtifactState(fresh)).toEqual({ count: 0 })
+  for (const count of [1, 2, 3]) say({ type: 'state', state: { count }, handed: false })
+  end()
+  await expect.poll(() => files['state.json']).toBe('{"count":3}')
+})
+
 test('a submission counts once, and nothing too large is kept', () => {
   const onSubmit = vi.fn()
   const { page, say } = openPage()

@@ -114,6 +114,9 @@ export function keepInlineState(
   /** What the page and the app agree on. */
   let exchanged: string | null = null
   let wasHanded = false
+  /** What the page has shown while the server is still asked for what was kept. */
+  let early: string | null = null
+  let isReading = false
   let generation = 0
 
   const hand = (content: string) => {
@@ -139,6 +142,8 @@ export function keepInlineState(
     const mine = generation
     exchanged = null
     wasHanded = false
+    early = null
+    isReading = hasServer
     const kept = readState(key)
     if (kept) hand(kept.content)
     const snapshot = snapshots.get(key)
@@ -148,12 +153,16 @@ export function keepInlineState(
       [stateFile, snapshotFile].map((file) => file.read().catch(() => '')),
     )
     if (mine !== generation) return
+    isReading = false
     // What the person did here since is newer than what the server has.
     const isNewer = readState(key) !== kept || readState(key)?.unsaved || stateFile.isPending()
     if (state && parseJson(state) !== undefined && !isNewer) {
       writeState(key, { content: state, unsaved: false }, frame)
       if (state !== exchanged) hand(state)
     }
+    const known = readState(key)
+    if (known && !wasHanded) hand(known.content)
+    if (early !== null && !wasHanded) adopt(early)
     if (shown && !snapshots.get(key) && isSnapshot(parseJson(shown))) {
       snapshots.set(key, shown)
       page.post({ type: 'snapshot', snapshot: parseJson(shown) })
@@ -171,9 +180,11 @@ export function keepInlineState(
       case 'state': {
         const content = serializeState(message['state'])
         if (content === null || content === exchanged) return
-        // What a page begins with is nothing that a person did.
-        const isOwnStart = message['handed'] === false
-        if (!isOwnStart || (!wasHanded && !readState(key))) adopt(content)
+        // A page that was handed nothing yet may only show what it begins with. What a person did in it
+        // earlier counts for more, and all that follows counts where there is no such thing.
+        if (message['handed'] !== false) adopt(content)
+        else if (isReading) early = content
+        else if (!wasHanded) adopt(content)
         return
       }
       case 'snapshot': {

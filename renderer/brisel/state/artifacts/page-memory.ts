@@ -15,8 +15,9 @@ import {
 } from '../../../../shared/page-memory'
 import { onEvent } from '../../../lib/page/on-event'
 import { pause } from '../../../lib/pause'
-import { changePageContent, fetchPageContent, workspacePath } from '../../api/artifact-workspace'
+import { changePageContent, fetchPageContent } from '../../api/artifact-workspace'
 import { refusalStatus } from '../../api/core'
+import { artifactUuid } from '../../lib/artifacts/artifact-keys'
 import type { ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
 
 const SCOPE = 'renderer.brisel.state.artifacts.pageMemory'
@@ -111,17 +112,16 @@ const memories = new Map<string, Memory>()
 
 /** Null for a page that the server keeps nothing for. */
 export async function openPageMemory(artifact: ArtifactRecord): Promise<PageMemory | null> {
-  const path = workspacePath(artifact)
-  if (!path) return null
+  const id = artifactUuid(artifact)
+  if (!id) return null
   const content = await fetchPageContent(artifact).catch((error: unknown) => {
     // Not to know what a page holds must not end in writing over it.
     if (FINAL.includes(refusalStatus(error) ?? 0)) return null
     throw error
   })
   if (!content) return null
-  const memory =
-    memories.get(path) ?? createMemory((changes) => changePageContent(artifact, changes))
-  memories.set(path, memory)
+  const memory = memories.get(id) ?? createMemory((changes) => changePageContent(artifact, changes))
+  memories.set(id, memory)
   memory.refresh(content)
   return memory
 }
