@@ -166,3 +166,79 @@ test('people write in a page as in a text, and the page holds still', async () =
   await frame.locator('#next').click()
   await expect.poll(() => last('view')).toMatchObject({ view: { heading: 'Two' } })
 })
+
+/** A list as models write it, which reads what it keeps only when it begins. */
+const LIST = `<!doctype html><html><head></head><body><button onclick="add('more')">Add</button><ul></ul><script>
+const items = JSON.parse(localStorage.getItem('items') || '[]')
+const show = () => (document.querySelector('ul').innerHTML = items.map((item) => '<li>' + item + '</li>').join(''))
+const add = (item) => { items.push(item); localStorage.items = JSON.stringify(items); show() }
+show()</script></body></html>`
+
+/** Two views of one page, whose frames hear of each other as in the app. */
+async function showTwice(html: string) {
+  const page = await browser.newPage()
+  await page.route('http://two.invalid/**', (route) => {
+    const isView = route.request().url().endsWith('/view')
+    return route.fulfill({ contentType: 'text/html', body: isView ? withPreview(html) : '' })
+  })
+  await page.goto('http://two.invalid/')
+  await page.evaluate(() => {
+    const frames = ['one', 'two'].map((id) => {
+      const frame = document.createElement('iframe')
+      Object.assign(frame, { id, name: 'brisel-kept:{"local":[["items","[\\"first\\"]"]]}' })
+      frame.setAttribute('sandbox', 'allow-scripts')
+      frame.src = '/view'
+      document.body.append(frame)
+      return frame
+    })
+    addEventListener('message', ({ source, data }) => {
+      if (data.type !== 'kept' || data.changes.length === 0) return
+      const other = frames.find(({ contentWindow }) => contentWindow !== source)
+      other?.contentWindow?.postMessage({ ...data, source: 'vekko-preview-parent' }, '*')
+    })
+  })
+  return [page.frameLocator('#one'), page.frameLocator('#two')] as const
+}
+
+test('two views of a page that remembers something do not write over each other', async () => {
+  const [one, two] = await showTwice(LIST)
+  await one.getByRole('button').click()
+  await expect.poll(() => two.locator('li').allTextContents()).toEqual(['first', 'more'])
+  await two.getByRole('button').click()
+  await expect.poll(() => one.locator('li').count()).toBe(3)
+  expect(await two.locator('li').count()).toBe(3)
+})
+
+test('what a page keeps behaves as in any browser', async () => {
+  const [one, two] = await showTwice(
+    `<!doctype html><html><head></head><body><script>addEventListener('storage', ({ key, newValue, storageArea }) => {
+      window.heard = [key, newValue, storageArea === localStorage]
+    })</script></body></html>`,
+  )
+  await two.locator('body').waitFor({ state: 'attached' })
+  const seen = await one.locator('body').evaluate(() => {
+    const before = [Object.keys(localStorage), localStorage.length, 'items' in localStorage]
+    localStorage.clear()
+    localStorage['theme'] = 'dark'
+    localStorage.setItem('count', String(3))
+    delete localStorage['count']
+    let failure: unknown = null
+    try {
+      localStorage.setItem('all', 'x'.repeat(6_000_000))
+    } catch (error) {
+      failure = error instanceof DOMException && [error.name, error.code]
+    }
+    sessionStorage.setItem('tab', '2')
+    const after = [{ ...localStorage }, localStorage.key(0), localStorage.getItem('count')]
+    return { before, after, failure, isStorage: localStorage instanceof Storage, ...sessionStorage }
+  })
+  expect(seen).toEqual({
+    before: [['items'], 1, true],
+    after: [{ theme: 'dark' }, 'theme', null],
+    failure: ['QuotaExceededError', 22],
+    isStorage: true,
+    tab: '2',
+  })
+  const heard = () => two.locator('body').evaluate(() => Reflect.get(window, 'heard') as unknown)
+  await expect.poll(heard).toEqual(['count', null, true])
+})
