@@ -229,12 +229,18 @@ test('what a page keeps behaves as in any browser', async () => {
       failure = error instanceof DOMException && [error.name, error.code]
     }
     sessionStorage.setItem('tab', '2')
-    const after = [{ ...localStorage }, localStorage.key(0), localStorage.getItem('count')]
-    return { before, after, failure, isStorage: localStorage instanceof Storage, ...sessionStorage }
+    const after = [Object.entries(localStorage), localStorage.key(0), localStorage.getItem('count')]
+    return {
+      before,
+      after,
+      failure,
+      isStorage: localStorage instanceof Storage,
+      tab: sessionStorage['tab'],
+    }
   })
   expect(seen).toEqual({
     before: [['items'], 1, true],
-    after: [{ theme: 'dark' }, 'theme', null],
+    after: [[['theme', 'dark']], 'theme', null],
     failure: ['QuotaExceededError', 22],
     isStorage: true,
     tab: '2',

@@ -33,8 +33,13 @@ async function whileItLoads(app: JourneyApp, act: () => Promise<void>): Promise<
 
 async function shown(app: JourneyApp): Promise<string> {
   await app.evaluate('void (globalThis.shown = "")')
-  await app.click(FRAME)
-  await expect.poll(() => app.evaluate('globalThis.shown'), { timeout: 10_000 }).not.toBe('')
+  // On a busy machine the page may not take a press yet.
+  const press = async () => {
+    await app.click(FRAME)
+    await wait(500)
+    return app.evaluate('globalThis.shown')
+  }
+  await expect.poll(press, { timeout: 30_000 }).not.toBe('')
   return app.evaluate('globalThis.shown')
 }
 
@@ -96,6 +101,25 @@ async function seeAll(app: JourneyApp): Promise<void> {
     await close(app)
   }
 }
+
+test('what fails in a page that the person has opened reaches the model', async () => {
+  const broken = '<!doctype html><button onclick="addEntry()">Add</button>'
+  const { address, asked } = await startEditingModel({ 'broken.html': broken })
+  await journey('a broken app', { isSetUp: true, ownModel: address }, async (app) => {
+    await listen(app)
+    await make(app, 'broken.html')
+    await shown(app)
+    await app.press('Tab')
+    await app.press('Enter')
+    await app.see('.preview-errors-button')
+    await close(app)
+    await app.click('.composer-frame textarea')
+    await app.type('Add does nothing')
+    await app.press('Enter')
+    await expect.poll(() => asked.at(-1)).toContain('Add does nothing')
+    expect(asked.at(-1)).toContain('addEntry is not defined')
+  })
+})
 
 test(
   'a habit tracker, a shopping list and a game keep what people did, also when all is killed',

@@ -43,6 +43,7 @@ import {
   type TaskWork,
 } from '../store/work'
 import { offerAddon } from '../settle/addons'
+import { takePageProblems } from '../store/page-problems'
 import { splitAttachmentsForSend, withContext } from './attachments'
 import type { FollowUpOptions } from './options'
 import { routeAskUserAnswer } from '../settle/questions'
@@ -211,6 +212,7 @@ async function startTurn(message: Message): Promise<void> {
       text,
       sent.context,
       connectFormContextText(getFormValuesSnapshot(work.id)),
+      takePageProblems(work.id),
     )
     runTurn(work, (callbacks) =>
       streamMessage(work.id, input, {

@@ -7,6 +7,7 @@ import { createStore, useStore, type Store } from '../../../lib/store'
 import type { ArtifactCapabilities } from '../../api/artifact-workspace'
 import { createPagePort, type CommentedPagePort } from '../../components/artifact/page-port'
 import { artifactOriginConversationId } from '../../lib/artifacts/artifact-keys'
+import { artifactTitle } from '../../lib/artifacts/artifact-files'
 import type { ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
 import { MODEL_ROUTER_ID } from '../../lib/models/model-names'
 import type { OpenedArtifact } from '../../state/artifacts/opened'
@@ -21,6 +22,7 @@ import { refreshSettledConversation } from '../../state/data/history'
 import { offerForChecks } from '../../state/data/page-checks'
 import { sendFromArtifact } from '../../state/send/from-artifact'
 import { newTaskPicks } from '../../state/store/composer'
+import { notePageProblems } from '../../state/store/page-problems'
 import { findTask } from '../../state/store/tasks'
 import { createLayers, type Layers } from './live-edit'
 import { createPageLoading, type PageLoading } from './page-loading'
@@ -88,6 +90,12 @@ export function createViewerSession(opened: OpenedArtifact): ViewerSession {
         onEvent(window, 'focus', () => void reloadArtifacts()),
         onPageHide(workspace.keep),
         loading.begin(),
+        loading.problems.subscribe(() =>
+          notePageProblems(taskId, artifact.id ?? '', {
+            title: artifactTitle(artifact),
+            problems: loading.problems.get(),
+          }),
+        ),
         onArtifactChange(artifact, () => void workspace.catchUp()),
         artifact.slug ? offerForChecks(artifact.slug, loading.check) : () => {},
         suggestions.begin(),
