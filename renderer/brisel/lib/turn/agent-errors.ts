@@ -13,6 +13,13 @@ export const isProviderSetupError = (
 ): boolean =>
   details?.code === 'config_required' || (typeof message === 'string' && SETUP_ERROR.test(message))
 
+/** The provider's library says it in two sentences, or in one of them. */
+const SETUP_ANSWER =
+  /^(?:\w*error: *)?["'`]?(?:Configure VEKKO_[^\n]{0,160}|Could not resolve authentication method(?:\. Expected [^\n]{0,300})?|Expected one of api_key, auth_token, or credentials[^\n]{0,200}?)\.?["'`]?$/i
+
+/** An answer that is nothing but that error. One that speaks of it is somebody's answer. */
+export const isProviderSetupAnswer = (answer: string): boolean => SETUP_ANSWER.test(answer.trim())
+
 export function agentErrorText(message: unknown, details?: JsonRecord | null): string {
   const t = sharedTranslator('projects')
   if (isProviderSetupError(message, details)) {

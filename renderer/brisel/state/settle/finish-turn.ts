@@ -1,5 +1,5 @@
 import { trackFirstOutcome } from '../../lib/analytics'
-import { isProviderSetupError } from '../../lib/turn/agent-errors'
+import { isProviderSetupAnswer } from '../../lib/turn/agent-errors'
 import { answerOf, promoteBodyToAnswer } from '../../lib/turn/turn-activity'
 import { saveTurnSteps } from '../../lib/turn/turn-cache'
 import { refreshSettledConversation } from '../data/history'
@@ -25,12 +25,12 @@ export function finishTurn({ work, activity }: EndedTurn): void {
     messages: withFinishedTurn(task.messages, finished),
   }))
   const answer = answerOf(finished)
-  if (answer !== '' && !isProviderSetupError(answer)) {
+  if (answer !== '' && !isProviderSetupAnswer(answer)) {
     const { assistantMessageId, steps, startedAt } = finished
     saveTurnSteps(work.id, assistantMessageId, steps, startedAt)
   }
   const wasStopped = work.stopping || finished.incompleteReason === 'user_stopped'
-  trackFirstOutcome({ completed: !wasStopped, isConfigError: isProviderSetupError(answer) })
+  trackFirstOutcome({ completed: !wasStopped, isConfigError: isProviderSetupAnswer(answer) })
   settleWaiters(work, wasStopped ? STOPPED : { ok: true, answer, taskId: work.id })
   // The turn had ended before anything of it could be followed: only the history has it.
   if (activity.status === 'pending') void refreshSettledConversation(work.id)

@@ -5,7 +5,7 @@ import {
   preAnswerTextOf,
   turnEndTime,
 } from '../../lib/turn/turn-activity'
-import { isProviderSetupError } from '../../lib/turn/agent-errors'
+import { isProviderSetupAnswer } from '../../lib/turn/agent-errors'
 import { isPlaceholder, settleActivityRows, settleTurn } from '../../lib/turn/history'
 import { answerFigureSources } from '../../lib/turn/turn-replay'
 import type { DisplayMessage, TurnActivity } from '../../lib/turn/types'
@@ -57,7 +57,7 @@ export function withFinishedTurn(messages: Messages, activity: TurnActivity): Me
 
 function finishedRow(activity: TurnActivity): DisplayMessage | null {
   const content = answerOf(activity)
-  if (isProviderSetupError(content)) return { role: 'provider_required' }
+  if (isProviderSetupAnswer(content)) return { role: 'provider_required' }
   const { steps, startedAt, endedAt, harness, incompleteReason, assistantMessageId } = activity
   if (content === '' && steps.length === 0) return null
   const figureSources = answerFigureSources(activity)
