@@ -10,8 +10,14 @@ import { getRefreshToken } from '../account/token-store'
 import { checkInstallStatus } from '../server/installer'
 import { startServer } from '../server/server-process'
 import { getServerDiagnostics } from '../server/server-state'
+import { stopServer } from '../server/server-stop'
 import { updateFileAtomic } from '../../node/write-file-atomic'
-import { clearInterruptedInstall, settleReplacement } from '../updates/server/replaced-server'
+import { refusesOurKey } from '../updates/server/replace-server'
+import {
+  clearInterruptedInstall,
+  interruptedUpdate,
+  settleReplacement,
+} from '../updates/server/replaced-server'
 import {
   recreateVenvIfUnsupportedPython,
   repairServerInstall,
@@ -69,17 +75,26 @@ export async function runServerChain(): Promise<void> {
 
 /** Mends an install that cannot start, once, and tries again. */
 async function startWithRepair(): Promise<ServerStartResult> {
-  const first = await startServer()
-  if (first.ok) {
-    await settleReplacement()
-    return first
-  }
+  const first = await startAfterUpdate()
+  if (first.ok) return first
   diagnostic('main.app', 'ERROR', 'server_start_failed_attempting_recovery')
   const errorCode = await repair()
   if (errorCode === null) return first
   info('server_install_repaired_starting_again')
   recordUpdatePhase({ channel: 'server', phase: 'repaired', trigger: 'boot', errorCode })
   return startServer()
+}
+
+/** The app may have ended before it knew whether a new server works. */
+async function startAfterUpdate(): Promise<ServerStartResult> {
+  const started = await startServer()
+  if (!started.ok) return started
+  if (interruptedUpdate() !== null && (await refusesOurKey(started.port))) {
+    await stopServer()
+    return { ok: false, port: started.port, reason: 'The new server does not know our key.' }
+  }
+  await settleReplacement()
+  return started
 }
 
 async function repair(): Promise<string | null> {

@@ -145,6 +145,11 @@ export function startFailed(
   return at.port === undefined ? { ok: false, reason } : { ok: false, reason, port: at.port }
 }
 
+/** For the help panel, where nobody asked for the stop that it would else speak of. */
+export function noteUnrecovered(reason: string): void {
+  state.lastError = reason
+}
+
 // --- Its end ---------------------------------------------------------------------------------
 
 /** Before any signal: the exit must count as asked for. */

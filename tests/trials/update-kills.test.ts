@@ -1,8 +1,8 @@
 // However an update ends, the next start works: with the old server and page or with the new ones.
 // BRISEL_KILLS=200 tries it that often, at moments of chance.
-import { type ChildProcess, spawn } from 'node:child_process'
+import { type ChildProcess, spawn, spawnSync } from 'node:child_process'
 import { generateKeyPairSync } from 'node:crypto'
-import { mkdirSync, writeFileSync } from 'node:fs'
+import { mkdirSync, renameSync, writeFileSync } from 'node:fs'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
@@ -107,6 +107,39 @@ async function openReleases(folder: string) {
     close: () => host.close(),
   }
 }
+
+test.skipIf(!hasPython)(
+  'a server that refuses our key is found out by the next start, too',
+  async () => {
+    await buildProgram()
+    const world = await openPackageWorld()
+    const uv = join(world.trial.folder, '.local/bin/uv')
+    const install = (version: string) =>
+      spawnSync(uv, ['tool', 'install', `brisel-server==${version}`])
+    try {
+      Object.assign(process.env, {
+        BRISEL_SERVER_CHANNEL: 'pypi',
+        BRISEL_SERVER_MIN_VERSION: '1.0',
+      })
+      world.release('1.1', 'unauthorized')
+      world.release('1.0')
+      install('1.0')
+      // As an app leaves it that ends between the start of the new server and its first question.
+      const environment = join(world.tools, 'brisel-server')
+      const note = { environment, previous: { from: 'index', version: '1.0' }, isInstalled: true }
+      renameSync(environment, `${environment}-replaced`)
+      install('1.1')
+      writeFileSync(join(world.trial.folder, 'brisel/server-update.json'), JSON.stringify(note))
+      const next = launch()
+      expect(await next.tells('started')).toMatchObject({ isRunning: true })
+      expect(world.installed()).toBe('1.0')
+      await kill(next.app, world, true)
+    } finally {
+      for (const line of world.trial.processes()) process.kill(Number.parseInt(line, 10), 'SIGKILL')
+      await world.end()
+    }
+  },
+)
 
 test.skipIf(!hasPython)(
   `starts after each of ${kills} kills`,

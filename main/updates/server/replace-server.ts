@@ -1,14 +1,14 @@
 import { diagnostic } from '../../../shared/diagnostics'
-import type { ServerStartResult } from '../../../shared/ipc-records'
+import { messageOf } from '../../../node/fetch-error'
 import { areInstallationsEnding } from '../../server/installer'
 import { authHeader } from '../../server/server-auth'
 import { SERVER_HOST } from '../../server/server-health'
 import { withServerLifecycle } from '../../server/server-lifecycle'
 import { startServer } from '../../server/server-process'
-import { isServerRunning } from '../../server/server-state'
+import { isServerRunning, noteUnrecovered } from '../../server/server-state'
 import { stopServer } from '../../server/server-stop'
 import { uvToolsDir } from './ask-tool'
-import { installRelease } from './install'
+import { type InstallResult, installRelease } from './install'
 import { serverEnvironmentIn, usualToolsFolder } from './installed-source'
 import {
   noteProgress,
@@ -75,7 +75,7 @@ export function replaceServer(replacement: Replacement): Promise<ServerUpdateRes
     const wasRunning = isServerRunning()
     if (wasRunning) await stopServer()
     tellServerUpdate({ phase: 'downloading', to: shortVersion(to) })
-    const installed = await installRelease(uv, target, { keepReplaced: true })
+    const installed = await installRelease(uv, target, { keepReplaced: true }).catch(neverBegun)
     const failure = { updated: false, previousVersion: from, newVersion: to } as const
     if (!installed.ok && installed.unchanged) {
       await settleReplacement()
@@ -84,7 +84,7 @@ export function replaceServer(replacement: Replacement): Promise<ServerUpdateRes
     }
     if (installed.ok) noteProgress({ isInstalled: true })
     const reason = installed.ok
-      ? await startAndProve()
+      ? await startAndProve().catch(messageOf)
       : `release installation failed: ${installed.stderr}`
     // The app is on its way out, and took the new server along. Its next start finds the note.
     if (reason !== null && areInstallationsEnding()) {
@@ -98,6 +98,13 @@ export function replaceServer(replacement: Replacement): Promise<ServerUpdateRes
   })
 }
 
+/** Only what prepares an installation throws. The old server is down, and must come back all the same. */
+const neverBegun = (error: unknown): InstallResult => ({
+  ok: false,
+  stderr: messageOf(error),
+  unchanged: true,
+})
+
 /** Why the new server can't stay, or null when it works. */
 async function startAndProve(): Promise<string | null> {
   tellServerUpdate({ phase: 'restarting' })
@@ -109,7 +116,7 @@ async function startAndProve(): Promise<string | null> {
 }
 
 /** Health needs no key. Only a plain refusal counts: whatever else happens proves nothing. */
-async function refusesOurKey(port: number): Promise<boolean> {
+export async function refusesOurKey(port: number): Promise<boolean> {
   try {
     const response = await fetch(`http://${SERVER_HOST}:${port}/api/v1/conversations/`, {
       headers: authHeader(),
@@ -132,23 +139,25 @@ async function rollBack(
   // The old release must not be put under a living process.
   if (isServerRunning()) await stopServer()
   const isBack = await putBackReplaced()
-  const restored = isBack ? { ok: true, stderr: '' } : await installRelease(uv, previous)
-  const started: ServerStartResult | null = restored.ok ? await startServer() : null
+  const restored = isBack
+    ? { ok: true, stderr: '' }
+    : await installRelease(uv, previous).catch(neverBegun)
+  const started = restored.ok ? await startServer().catch(notStarted) : null
   if (started?.ok) {
     await settleReplacement()
     log('INFO', words.restored)
     return { error, outcome: 'rolled-back' }
   }
   // The note stays: the next start of the app tries again to bring the old one back.
-  tellServerUpdate({
-    phase: 'error',
-    critical: true,
-    error: started
-      ? notStartedText(target, from, to, started.reason)
-      : notRestoredText(target, from, to, restored.stderr),
-  })
+  const text = started
+    ? notStartedText(target, from, to, started.reason)
+    : notRestoredText(target, from, to, restored.stderr)
+  noteUnrecovered(text)
+  tellServerUpdate({ phase: 'error', critical: true, error: text })
   return { error, outcome: started ? 'restore-failed' : 'rollback-failed' }
 }
+
+const notStarted = (error: unknown) => ({ ok: false, reason: messageOf(error) }) as const
 
 function notStartedText(target: ServerRelease, from: string, to: string, reason: string): string {
   const update =

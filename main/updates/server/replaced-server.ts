@@ -63,9 +63,15 @@ function isRelease(value: unknown): value is ServerRelease {
 export const noteReplacement = (note: Note): void =>
   replaceFileSync(path(), `${JSON.stringify(note)}\n`)
 
+/** Where it can't be kept, on a full disk, the next start rather puts the old server back. */
 export function noteProgress(progress: Pick<Note, 'installer' | 'isInstalled'>): void {
   const note = readNote()
-  if (note) noteReplacement({ ...note, ...progress })
+  try {
+    if (note) noteReplacement({ ...note, ...progress })
+  } catch (error) {
+    const event = 'server_updater_could_not_note_the_progress_of_the_update'
+    diagnostic('main.server-updater', 'WARNING', event, error)
+  }
 }
 
 /** The server that stands now works, or is the old one: nothing is left to put back. */
