@@ -2,6 +2,7 @@ import { strFromU8 } from 'fflate'
 import { linksIn, runsOf, tableXml } from '../office/document'
 import type { Block } from '../office/document'
 import { matchRows } from '../office/formulas/matched-rows'
+import type { InlineRun } from '../../shared/documents/inline/runs'
 import { blocksOf } from '../office/from-markdown'
 import { runXml } from '../office/paragraph'
 import type { Face, Words } from '../office/paragraph'
@@ -66,20 +67,48 @@ function withPieces(
 interface Known {
   readonly block: Block
   readonly piece: number
+  /** Finds the number before its words, which the document counts by itself, and others of that kind. */
+  readonly label: RegExp | null
 }
 
 function knownIn(pieces: readonly WordPiece[]): readonly Known[] | null {
   const blocks = blocksOf(markdownOf(pieces))
   const owners = pieces.flatMap((piece, at) => blocksOf(markdownOf([piece])).map(() => at))
   if (owners.length !== blocks.length) return null
-  return blocks.map((block, at) => ({ block, piece: owners[at] ?? 0 }))
+  return blocks.map((block, at) => {
+    const piece = owners[at] ?? 0
+    return { block, piece, label: labelsLike(pieces[piece]?.blocks[0]?.label ?? '') }
+  })
 }
 
 const asRow = (block: Block) => [JSON.stringify(block)]
 
 /** Words take the look of those that they replace, or else of the nearest of their kind. */
-const isAlike = (a: Block, b: Block) =>
-  a.kind === b.kind && ('level' in a ? a.level : 0) === ('level' in b ? b.level : 0)
+const isAlike = ({ block: a, label }: Known, b: Block, isCounted: boolean) =>
+  a.kind === b.kind &&
+  ('level' in a ? a.level : 0) === ('level' in b ? b.level : 0) &&
+  (a.kind !== 'text' || (label ? label.test(startOf(b)) : !isCounted))
+
+/** Other numbers of the same kind, such as "§ 12" for "§ 3", or "(b)" for "(a)". */
+function labelsLike(label: string): RegExp | null {
+  if (label === '') return null
+  const shape = label
+    .replaceAll(/[$()*+.?[\\\]^{|}]/g, String.raw`\$&`)
+    .replaceAll(/\d+|(?<![\p{L}])\p{L}{1,4}(?!\p{L})/gu, (part) =>
+      /\d/.test(part) ? String.raw`\d+` : String.raw`\p{L}{1,4}`,
+    )
+  return new RegExp(String.raw`^${shape}\s+`, 'u')
+}
+
+/** A document counts by itself: who also wrote the number would have it twice. */
+function withoutLabel(runs: readonly InlineRun[], label: RegExp | null): readonly InlineRun[] {
+  const [first, ...rest] = runs
+  if (!first || !label) return runs
+  return [{ ...first, text: first.text.replace(label, '') }, ...rest]
+}
+
+const startOf = (block: Block): string =>
+  block.kind === 'table' || block.kind === 'picture' ? '' : (runsOf(block)[0]?.text ?? '')
 
 function rewritten(
   pieces: readonly WordPiece[],
@@ -102,9 +131,15 @@ function rewritten(
       if (words.length === 0) written.push(xml)
     }
   }
-  const modelFor = (block: Block) =>
-    known.findLast((one) => one.piece < next && isAlike(one.block, block)) ??
-    known.find((one) => isAlike(one.block, block))
+  const counted = new Map(known.map(({ label }) => [label?.source, label]))
+  const isFor = (block: Block) => {
+    const isCounted = [...counted.values()].some((label) => label?.test(startOf(block)))
+    return (one: Known) => isAlike(one, block, isCounted)
+  }
+  const modelFor = (block: Block) => {
+    const isModel = isFor(block)
+    return known.findLast((one) => one.piece < next && isModel(one)) ?? known.find(isModel)
+  }
 
   for (const [at, block] of blocks.entries()) {
     const old = known[oldPlaces.get(at) ?? -1]
@@ -112,11 +147,11 @@ function rewritten(
     if (old && old.piece < next) continue
     const replaced = old ?? known.find(({ piece }) => piece >= next && !kept.has(piece))
     const isInPlace =
-      replaced && (old || (isAlike(replaced.block, block) && !isBehind(kept, next, replaced.piece)))
+      replaced && (old || (isFor(block)(replaced) && !isBehind(kept, next, replaced.piece)))
     if (isInPlace) {
       goTo(replaced.piece)
       const xml = pieces[replaced.piece]?.xml ?? ''
-      const changed = old ? xml : withBlock(xml, replaced.block, block)
+      const changed = old ? xml : withBlock(xml, replaced, block)
       if (changed === null) return null
       written.push(changed)
       next = replaced.piece + 1
@@ -128,7 +163,7 @@ function rewritten(
     const shown = modelFor(block) && !isAnew ? block : inPlainWords(block)
     const model = modelFor(shown)
     const xml = model ? withoutOwn(pieces[model.piece]?.xml ?? '') : EMPTY
-    const added = withBlock(xml, model?.block ?? shown, shown)
+    const added = withBlock(xml, model ?? { block: shown, label: null }, shown)
     if (added === null && shown.kind !== 'table') return null
     written.push(added ?? (shown.kind === 'table' ? plainTable(shown.rows) : ''))
   }
@@ -167,12 +202,16 @@ function inPlainWords(block: Block): Block {
   return { kind: 'text', text: [{ kind: 'text', text: mark, marks: [] }, ...text] }
 }
 
-function withBlock(xml: string, before: Block, block: Block): string | null {
+function withBlock(
+  xml: string,
+  { block: before, label }: Pick<Known, 'block' | 'label'>,
+  block: Block,
+): string | null {
   if (block.kind === 'picture') return null
   if (block.kind === 'table') {
     return before.kind === 'table' ? withRows(xml, before.rows, block.rows) : null
   }
-  return withRuns(xml, runsOf(block))
+  return withRuns(xml, withoutLabel(runsOf(block), label))
 }
 
 const one = (xml: string, name: string) =>
@@ -216,6 +255,10 @@ function withRows(table: string, before: Rows, after: Rows): string | null {
   return start && !rows.includes(null) ? `${start}${own.join('')}${rows.join('')}</w:tbl>` : null
 }
 
+/** A cell can be an item of a list. */
+const IS_COUNTED = /<w:numId w:val="[1-9]/
+const ANY_LABEL = /^(?:-|§ \S+|(?=\S*[\d.)])\S{1,12})\s+/
+
 function withCells(line: string, before: readonly Words[], after: readonly Words[]): string | null {
   const pieces = piecesIn(line, 'tr')
   const cells = pieces.filter((piece) => /^<w:tc[ >]/.test(piece))
@@ -226,7 +269,8 @@ function withCells(line: string, before: readonly Words[], after: readonly Words
       return cell
     const inside = piecesIn(cell, 'tc')
     const paragraph = inside.find((piece) => /^<w:p[ >]/.test(piece))
-    const changed = paragraph ? withRuns(paragraph, words) : null
+    const label = paragraph && IS_COUNTED.test(paragraph) ? ANY_LABEL : null
+    const changed = paragraph ? withRuns(paragraph, withoutLabel(words, label)) : null
     const look = inside.find((piece) => piece.startsWith('<w:tcPr')) ?? ''
     return changed && `<w:tc>${look}${changed}</w:tc>`
   })

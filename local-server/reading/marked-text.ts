@@ -15,6 +15,8 @@ export interface Paragraph {
 export interface TextBlock {
   readonly text: string
   readonly isItem?: boolean
+  /** A number with which it begins, and which its document counts by itself. */
+  readonly label?: string
 }
 
 interface Rules {

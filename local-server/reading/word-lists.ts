@@ -1,11 +1,26 @@
+import { numberText } from './number-text'
 import { elements } from './xml'
 
-/** What stands before an item of a list at a depth: "-" or its number. Each answer counts on. */
-export type MarkOf = (list: string, level: number) => string
+/** What stands before a paragraph that its document counts or marks by itself. */
+export interface ListMark {
+  /** "-" or "2." for an item of a list as Markdown has it, and nothing for what it hasn't. */
+  readonly item: string
+  /** The number as the page shows it, such as "§ 2" or "2.1". */
+  readonly label: string
+}
+
+/** Each answer counts on. */
+export type MarkOf = (list: string, level: number) => ListMark
+
+const UNMARKED: ListMark = { item: '', label: '' }
 
 interface Level {
   readonly format: string
   readonly start: number
+  /** How its number is written, with "%1" for that of the outermost level. */
+  readonly text: string
+  /** Its numbers are never letters, whatever the levels above it have. */
+  readonly isPlain: boolean
 }
 
 /** Lists of one kind count on from one another. */
@@ -26,6 +41,8 @@ const levelsOf = (xml: string): readonly Level[] =>
   elements(xml, 'lvl').map(({ content }) => ({
     format: valueOf(content, 'numFmt'),
     start: Number(valueOf(content, 'start') || 1),
+    text: valueOf(content, 'lvlText'),
+    isPlain: elements(content, 'isLgl').length > 0,
   }))
 
 function listsOf(xml: string): ReadonlyMap<string, List> {
@@ -50,9 +67,10 @@ export function openLists(numbering: string): MarkOf {
   return (id, level) => {
     const list = lists.get(id)
     const kind = list?.kind
-    const { format, start } = kind?.levels[level] ?? { format: 'none', start: 1 }
-    if (!list || !kind || format === 'none') return ''
-    if (format === 'bullet') return '-'
+    const own = kind?.levels[level]
+    if (!list || !kind || !own || own.format === 'none') return UNMARKED
+    if (own.format === 'bullet') return { item: '-', label: '' }
+    const { start } = own
     if (!begun.has(list) && list.starts.length > 0) kind.counts = []
     const first = begun.has(list) ? start : (list.starts[level] ?? start)
     begun.add(list)
@@ -60,6 +78,21 @@ export function openLists(numbering: string): MarkOf {
     const above = kind.levels.slice(0, level).map((outer, at) => kind.counts[at] ?? outer.start)
     const count = (kind.counts[level] ?? first - 1) + 1
     kind.counts = [...above, count]
-    return `${count}.`
+    const label = labelOf(own, kind)
+    return { item: isUsual(own, level) ? `${count}.` : '', label }
   }
 }
+
+const labelOf = ({ text, isPlain }: Level, { levels, counts }: Kind): string =>
+  text
+    .replaceAll(/%(\d)/g, (_, place: string) => {
+      const at = Number(place) - 1
+      return numberText(counts[at] ?? 1, isPlain ? '' : (levels[at]?.format ?? ''))
+    })
+    .trim()
+
+/** Whether Markdown has such lists: "1." and, within another list, what stands for it there. */
+const isUsual = ({ format, text }: Level, level: number): boolean =>
+  text === '' ||
+  (text === `%${level + 1}.` && (level > 0 || format === 'decimal')) ||
+  (text === `%${level + 1})` && format === 'decimal')

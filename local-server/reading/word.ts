@@ -58,17 +58,16 @@ interface Style {
 
 /** Programs give styles ids in the person's language, and names that all of them know. */
 function stylesOf(xml: string): ReadonlyMap<string, Style> {
-  return new Map(
-    elements(xml, 'style').map(({ attribute, content }) => {
-      const valueOf = (name: string) => elements(content, name)[0]?.attribute('w:val') ?? ''
-      const style = {
-        name: valueOf('name').toLowerCase(),
-        list: valueOf('numId'),
-        level: Number(valueOf('ilvl')) || 0,
-      }
-      return [attribute('w:styleId'), style]
-    }),
-  )
+  const styles = new Map<string, Style>()
+  for (const { attribute, content } of elements(xml, 'style')) {
+    const valueOf = (name: string) => elements(content, name)[0]?.attribute('w:val') ?? ''
+    const own = { list: valueOf('numId'), level: Number(valueOf('ilvl')) || 0 }
+    // Programs write a style behind the one that it is made from.
+    const from = own.list === '' ? styles.get(valueOf('basedOn')) : undefined
+    const { list, level } = from ?? own
+    styles.set(attribute('w:styleId'), { name: valueOf('name').toLowerCase(), list, level })
+  }
+  return styles
 }
 
 /** Two spaces at a line's end mean the same, but nobody sees them who names a passage to replace. */
@@ -78,19 +77,24 @@ const BOX = /^([☐☑☒])\s*/
 function written(paragraph: Paragraph, style: Style | undefined, markOf: MarkOf): TextBlock {
   const name = style?.name ?? ''
   const plain = paragraph.runs.map(({ text }) => text).join('')
+  const { list, level } = paragraph.list === '' && style ? style : paragraph
+  // Lines without a word are counted as well.
+  const { item, label } = markOf(list, level)
   if (plain.trim() === '') return { text: '' }
   if (name === 'code') return { text: `\`\`\`\n${plain}\n\`\`\`` }
   const text = inlineOf(paragraph.runs).trim()
   const heading = name === 'title' ? '0' : /^heading (\d)$/.exec(name)?.[1]
-  if (heading) return { text: `${'#'.repeat(Number(heading) + 1)} ${text.replaceAll(/\s+/g, ' ')}` }
+  if (heading) {
+    const title = `${label} ${text}`.replaceAll(/\s+/g, ' ').trim()
+    return { text: `${'#'.repeat(Number(heading) + 1)} ${title}`, label }
+  }
   if (name.endsWith('quote')) return { text: `> ${text.replaceAll('\n', `${HARD_BREAK}> `)}` }
   const [box, sign] = BOX.exec(text) ?? []
-  const { list, level } = paragraph.list === '' && style ? style : paragraph
-  const mark = box === undefined ? markOf(list, level) : `- [${sign === '☐' ? ' ' : 'x'}]`
+  const mark = box === undefined ? item : `- [${sign === '☐' ? ' ' : 'x'}]`
   const indent = mark === '' ? '' : INDENT.repeat(level + 1)
   const lines = text.slice(box?.length ?? 0).replaceAll('\n', HARD_BREAK + indent)
   return mark === ''
-    ? { text: lines }
+    ? { text: `${label} ${lines}`.trimStart(), label }
     : { text: `${INDENT.repeat(level)}${mark} ${lines}`, isItem: true }
 }
 
