@@ -12,11 +12,24 @@ export interface Picture {
 const DRAWN_AT_DPI = 192
 const MOST_PIXELS = 100_000_000
 
+/** How many pictures a file holds: scans have one for each page. 0 for what is no picture. */
+export async function pagesOf(bytes: Uint8Array): Promise<number> {
+  const { default: sharp } = await import('sharp')
+  const known = await sharp(bytes)
+    .metadata()
+    .catch(() => null)
+  return known ? (known.pages ?? 1) : 0
+}
+
 /** No side is longer than `longest`. Null for what is no picture, or a damaged one. */
-export async function pictureOf(bytes: Uint8Array, longest: number): Promise<Picture | null> {
+export async function pictureOf(
+  bytes: Uint8Array,
+  longest: number,
+  page = 0,
+): Promise<Picture | null> {
   try {
     const { default: sharp } = await import('sharp')
-    const image = sharp(bytes, { density: DRAWN_AT_DPI, limitInputPixels: MOST_PIXELS })
+    const image = sharp(bytes, { density: DRAWN_AT_DPI, limitInputPixels: MOST_PIXELS, page })
     const { format } = await image.metadata()
     const sized = image
       .rotate()

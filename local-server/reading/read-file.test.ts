@@ -43,6 +43,7 @@ test.each([
   ['shift_jis', Buffer.from('93fa967b', 'hex'), 'ja', '日本'],
   ['utf-16', Buffer.from('\uFEFFfünf', 'utf16le'), 'en', 'fünf'],
   ['utf-8', Buffer.from('\uFEFFfünf'), 'ja', 'fünf'],
+  ['utf-8 with a wrong byte', Buffer.from('66c3bc6e6620fc', 'hex'), 'en', 'fünf \uFFFD'],
 ] as const)('reads a text in %s', async (_, bytes, locale, text) => {
   expect(await readBytes(bytes, locale)).toMatchObject({ text, isCut: false })
 })
@@ -88,6 +89,14 @@ test('reads what stands around the pages of a letter, wherever these lie', async
   expect(await readBytes(letter)).toMatchObject({
     text: 'The rent is 900',
     around: '[Header] File 4711\n[Footnote at “The rent is 900”] Without heating',
+  })
+})
+
+test('reads a letter of any word processor, in the letters of its fonts', async () => {
+  const letter = String.raw`{\rtf1\ansi\ansicpg1252{\fonttbl{\f0\fcharset0 Calibri;}{\f1\fcharset204 Arial;}}{\header File 4711\par}\f0 Gr\'fc\'dfe, 5 \u8364?\par \f1\'cf\'f0\'e8\'e2\'e5\'f2\f0  \{a\}\par}`
+  expect(await readBytes(letter)).toMatchObject({
+    text: 'Grüße, 5 €\nПривет {a}',
+    around: '[Header] File 4711',
   })
 })
 

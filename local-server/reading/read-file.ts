@@ -6,6 +6,7 @@ import { shortened, wholeText } from './document-text'
 import type { DocumentText } from './document-text'
 import { isPdf } from './documents'
 import { decodeText } from './plain-text'
+import { isRtf, rtfText } from './rtf'
 
 /** What can be said of a file in words. */
 export type Reading =
@@ -50,6 +51,7 @@ async function textOf(path: string, locale: SupportedLocale): Promise<DocumentTe
 }
 
 function plainText(bytes: Buffer, locale: SupportedLocale): DocumentText | null {
+  if (isRtf(bytes)) return shortened(rtfText(bytes), MOST_CHARACTERS)
   const text = decodeText(bytes, locale)
   return text === null ? null : shortened({ text, around: '', isCut: false }, MOST_CHARACTERS)
 }

@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises'
 import { orIfMissing } from '../../../node/files'
-import { pictureOf } from '../../office/picture'
+import { pagesOf, pictureOf } from '../../office/picture'
 import type { AttachedFile, Stage, Task } from '../agent'
 import { wholeText } from '../../reading/document-text'
 import { readAsText } from '../../reading/read-file'
@@ -32,20 +32,52 @@ export async function attachedIn(
 ): Promise<Attached> {
   const written = await Promise.all(
     files
-      .filter((file) => !isImage(file))
+      .filter((file) => !isImage(file) && !isScan(file))
       .map(async (file) => ({ name: file.name, text: await textOf(file, task, stage) })),
   )
   const isLong = ({ text }: LongFile) => isEarlier && text.length > LONGEST_REPEATED
   const longest = isEarlier ? LONGEST_EARLIER_SIDE : LONGEST_SIDE
   const images = await Promise.all(files.filter(isImage).map((file) => imageOf(file, longest)))
+  const scans = await Promise.all(files.filter(isScan).map((file) => scanOf(file, longest, stage)))
   return {
-    texts: written.filter((file) => !isLong(file)).map(({ text }) => text),
+    texts: [
+      ...written.filter((file) => !isLong(file)).map(({ text }) => text),
+      ...scans.map(({ text }) => text),
+    ],
     longFiles: written.filter(isLong),
-    images: images.flat(),
+    images: [...images.flat(), ...scans.flatMap((scan) => scan.images)],
   }
 }
 
 const isImage = ({ mime }: AttachedFile) => /^image\/(png|jpeg|gif|webp)$/.test(mime)
+
+/** No model takes these as they are. */
+const isScan = ({ mime, name }: AttachedFile) => mime === 'image/tiff' || /\.tiff?$/i.test(name)
+const MOST_PAGES = 10
+
+/** The pages of a scan, each as a picture. */
+async function scanOf({ name, path }: AttachedFile, longest: number, stage: Stage) {
+  const bytes = await orIfMissing(readFile(path), null)
+  if (!bytes) return { text: `[${name} is no longer there.]`, images: [] }
+  const count = await pagesOf(bytes)
+  const pages = await Promise.all(
+    Array.from({ length: Math.min(count, MOST_PAGES) }, (_, page) =>
+      pictureOf(bytes, longest, page),
+    ),
+  )
+  const images = pages
+    .filter((page) => page !== null)
+    .map((page): Image => ({ mime: page.type, data: page.bytes.toString('base64') }))
+  if (images.length === 0) return { text: unreadable(name, stage), images }
+  if (images.length < count) stage.notice('cutShort', [name])
+  const shown = images.length < count ? `first ${images.length} of its ${count} pages` : 'pages'
+  return { text: `[The ${shown} of ${name} are attached as pictures.]`, images }
+}
+
+function unreadable(name: string, stage: Stage): string {
+  stage.notice('unreadable', [name])
+  return `[${name} cannot be read as text. The person knows.]`
+}
 
 async function imageOf({ mime, path }: AttachedFile, longest: number): Promise<readonly Image[]> {
   const bytes = await orIfMissing(readFile(path), null)
@@ -58,10 +90,7 @@ async function imageOf({ mime, path }: AttachedFile, longest: number): Promise<r
 async function textOf({ name, path }: AttachedFile, { locale }: Task, stage: Stage) {
   const reading = await readAsText(path, locale)
   if (reading.kind === 'missing') return `[${name} is no longer there.]`
-  if (reading.kind === 'unreadable') {
-    stage.notice('unreadable', [name])
-    return `[${name} cannot be read as text. The person knows.]`
-  }
+  if (reading.kind === 'unreadable') return unreadable(name, stage)
   if (reading.isCut) stage.notice('cutShort', [name])
   const rest = reading.isCut ? '\n[The rest of this file is left out.]' : ''
   return `The file ${name}:\n${fenced(wholeText(reading))}${rest}`

@@ -216,6 +216,22 @@ test('files go out once in full, and pictures as large as models see them', asyn
   ])
 })
 
+test('a scan goes out as a picture of each page', async () => {
+  const { say, json, provider } = await startWith(() => says('Two pages'))
+  const raw = { width: 60, height: 80, channels: 3, pageHeight: 40 } as const
+  const scan = await sharp(Buffer.alloc(60 * 80 * 3, 200), { raw })
+    .tiff()
+    .toBuffer()
+  const form = new FormData()
+  form.append('files', new Blob([new Uint8Array(scan)], { type: 'image/tiff' }), 'scan.tif')
+  const { list: files } = await json('POST', '/attachments/general/task-1/upload', form)
+  const ids = recordsOf(files).map(({ id }) => id)
+  await say('What is it?', { conversation: 'task-1', attachment_ids: ids })
+  const sent = JSON.stringify(provider.seen[0]?.body)
+  expect(sent.match(/data:image\/png;base64/g)).toHaveLength(2)
+  expect(sent).toContain('The pages of scan.tif are attached')
+})
+
 test('a model reads and changes what another task made, as a new version', async () => {
   const { say, json, provider } = await startWith([
     calls('create_file', {

@@ -7,6 +7,7 @@ import { changedWorkbook } from '../../docs/changed-workbook'
 import { contentFor, isOfficeFile } from '../../office/from-text'
 import type { Written } from '../../office/from-text'
 import { readAsText } from '../../reading/read-file'
+import { isRtf } from '../../reading/rtf'
 import type { Artifact } from '../../store/artifacts'
 
 /** Office programs add it to each file that they save. */
@@ -55,9 +56,13 @@ export async function contentOver(
     const reading = await readAsText(join(folder, file), 'en')
     if (reading.kind === 'text' && reading.isCut) return { ok: false, reason: unreadRest(file) }
   }
+  const bytes = await orIfMissing(readFile(join(folder, file)), null)
+  // The model reads its words alone, and would write them without their codes.
+  if (bytes && isRtf(bytes) && !isRtf(Buffer.from(text))) {
+    return { ok: false, reason: `Nothing was saved: ${file} can only be read. Make a .docx of it.` }
+  }
   const written = contentFor(file, text, before)
   if (!written.ok || !isOfficeFile(file)) return written
-  const bytes = await orIfMissing(readFile(join(folder, file)), null)
   if (!bytes?.includes(MARK)) return written
   const content =
     (await letterIn(artifact))?.withText(text) ?? workbookOver(file, bytes, text, before)
