@@ -42,6 +42,21 @@ test('semicolons and tabs part the fields of files with decimal commas', () => {
   expect(csvPreview('"a;b;c",d\n1,2')?.table).toContain('| a;b;c | d |')
 })
 
+test('a title above the table is no part of it, and decimals stay whole', () => {
+  const rows = 'Monat;Umsatz\nJan;-1.234,50\nFeb;900,00'
+  const table = '| Monat | Umsatz |\n| --- | --- |\n| Jan | -1.234,50 |\n| Feb | 900,00 |'
+  for (const title of ['Umsatz 2026\n\n', 'Umsatz 2026;\n;\n']) {
+    expect(csvPreview(title + rows)).toMatchObject({
+      table: `Umsatz 2026\n\n${table}`,
+      shownRows: 2,
+      totalRows: 2,
+    })
+  }
+  expect(csvPreview('Brot;3,20\nRoggen;4,10')?.table).toContain('| Brot | 3,20 |')
+  expect(csvPreview('Names\nAda\nBo')?.table).toBe('| Names |\n| --- |\n| Ada |\n| Bo |')
+  expect(csvPreview('Name,Tags\nA,x;y\nB,z;w')?.table).toContain('| Name | Tags |')
+})
+
 const lines = (count: number) => Array.from({ length: count }, (_, at) => `${at},x`).join('\n')
 
 test.each([

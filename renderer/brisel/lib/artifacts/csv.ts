@@ -5,7 +5,7 @@ const MOST_ROWS = 100
 
 type Row = readonly string[]
 
-const SEPARATORS = [',', ';', '\t'] as const
+const SEPARATORS = ['\t', ';', ','] as const
 type Separator = (typeof SEPARATORS)[number]
 
 /** A field with what ends it. Quotes count at its start alone; what follows them belongs to it. */
@@ -49,10 +49,39 @@ export function parseCsv(
   return rows
 }
 
-/** Where a comma stands before the decimals, programs put something else between the fields. */
+/** Rows that tell how a file is made. */
+const SAMPLE = 50
+
+/** How many fields most rows have, and how many rows that are. Lines of a title have but one. */
+function shapeOf(rows: readonly Row[]): { readonly fields: number; readonly rows: number } {
+  const counts = new Map<number, number>()
+  for (const { length } of rows) if (length > 1) counts.set(length, (counts.get(length) ?? 0) + 1)
+  return [...counts].reduce(
+    (most, [fields, count]) => (count > most.rows ? { fields, rows: count } : most),
+    { fields: 1, rows: 0 },
+  )
+}
+
+/**
+ * Where a comma stands before the decimals, programs put something else between the fields. So the comma
+ * counts only where it parts more rows alike than any other.
+ */
 function separatorOf(text: string): Separator {
-  const fieldsBy = (separator: Separator) => parseCsv(text, 0, separator)[0]?.length ?? 0
-  return SEPARATORS.reduce((most, next) => (fieldsBy(next) > fieldsBy(most) ? next : most))
+  const shapes = SEPARATORS.map((separator) => ({
+    separator,
+    ...shapeOf(parseCsv(text, SAMPLE, separator)),
+  }))
+  const [first] = shapes.toSorted((a, b) => b.rows - a.rows || b.fields - a.fields)
+  return first?.separator ?? ','
+}
+
+const isTitle = (row: Row): boolean => row.slice(1).every((value) => value.trim() === '')
+
+/** How many lines stand above the table: a title, a date, an empty line. */
+function countTitles(rows: readonly Row[]): number {
+  const { fields } = shapeOf(rows.slice(0, SAMPLE))
+  const head = fields > 1 ? rows.findIndex((row) => !isTitle(row)) : 0
+  return Math.max(0, head)
 }
 
 export function countCsvRecords(text: string, separator: Separator = ','): number {
@@ -98,16 +127,19 @@ export function csvPreview(text: string, source: CsvSource = {}): CsvPreview | n
     ? text.slice(0, Math.max(text.lastIndexOf('\n'), text.lastIndexOf('\r')) + 1)
     : text
   const separator = separatorOf(whole)
-  const rows = parseCsv(whole, MOST_ROWS, separator)
-  if (rows.length === 0) return null
+  const records = parseCsv(whole, MOST_ROWS, separator)
+  if (records.length === 0) return null
+  const above = countTitles(records)
+  const rows = records.slice(above)
+  const titles = records.slice(0, above).map(([title = '']) => asCell(title))
   const shownRows = rows.length - 1
   const counted = truncated
     ? told > shownRows
       ? told
       : null
-    : Math.max(0, countCsvRecords(whole, separator) - 1)
+    : Math.max(0, countCsvRecords(whole, separator) - above - 1)
   return {
-    table: toMarkdownTable(rows),
+    table: [...titles.filter(Boolean), toMarkdownTable(rows)].join('\n\n'),
     shownRows,
     totalRows: counted,
     isTruncated: truncated || shownRows < (counted ?? 0),
