@@ -1,5 +1,7 @@
+import { notShown } from '../language'
 import { drawPlot } from './plot'
-import type { Chart } from './read-chart'
+import { drawRadar } from './radar'
+import type { Chart, SeriesKind } from './read-chart'
 import { drawSlices } from './slices'
 import { svg, type Area } from './svg'
 
@@ -22,7 +24,7 @@ function entriesOf({ series, categories }: Chart): readonly Entry[] {
 }
 
 const cut = (text: string, width: number): string => {
-  const letters = Math.max(1, Math.floor(width / LETTER))
+  const letters = Math.max(1, Math.round(width / LETTER))
   return text.length > letters ? `${text.slice(0, letters - 1)}…` : text
 }
 
@@ -55,8 +57,17 @@ function drawLegend(chart: Chart, area: Area): { readonly drawn: SVGElement; rea
   return { drawn, rest }
 }
 
+const DRAWINGS: Readonly<Partial<Record<SeriesKind, typeof drawPlot>>> = {
+  pie: drawSlices,
+  ring: drawSlices,
+  radar: drawRadar,
+  'filled-radar': drawRadar,
+}
+
 /** A chart in the colours of what is around it. */
-export function drawChart(chart: Chart, width: number, height: number): SVGElement {
+export function drawChart(chart: Chart, width: number, height: number): Element {
+  const [first] = chart.series
+  if (!first) return notShown()
   const drawn = svg('svg', { width, height, viewBox: `0 0 ${width} ${height}`, role: 'img' })
   drawn.setAttribute('aria-label', chart.title)
   drawn.style.cssText = `font-size:${TEXT}px;fill:currentColor;overflow:hidden`
@@ -78,8 +89,7 @@ export function drawChart(chart: Chart, width: number, height: number): SVGEleme
     width: width - 24,
     height: height - top - 10,
   })
-  const kind = chart.series[0]?.kind
-  const draw = kind === 'pie' || kind === 'ring' ? drawSlices : drawPlot
+  const draw = DRAWINGS[first.kind] ?? drawPlot
   drawn.append(legend, draw(chart, rest))
   return drawn
 }

@@ -1,32 +1,9 @@
 import { shownLanguage } from '../language'
 import type { Chart, Series } from './read-chart'
+import { scaleOf, type Scale } from './scale'
 import { svg, type Area } from './svg'
 
-const TICKS = 5
 const LETTER = 6.2
-
-interface Scale {
-  readonly least: number
-  readonly most: number
-  readonly ticks: readonly number[]
-  /** From 0 at the least to 1 at the most. */
-  readonly at: (value: number) => number
-}
-
-/** Round figures on both ends, and zero between them where the bars stand on it. */
-function scaleOf(values: readonly number[]): Scale {
-  const known = values.filter(Number.isFinite)
-  const low = Math.min(0, ...known)
-  const high = Math.max(0, ...known)
-  const rough = (high - low || 1) / TICKS
-  const power = 10 ** Math.floor(Math.log10(rough))
-  const step = [1, 2, 2.5, 5, 10].map((part) => part * power).find((each) => each >= rough) ?? rough
-  const least = Math.floor(low / step) * step
-  const most = Math.ceil(high / step) * step || step
-  const count = Math.round((most - least) / step)
-  const ticks = Array.from({ length: count + 1 }, (_, index) => least + index * step)
-  return { least, most, ticks, at: (value) => (value - least) / (most - least) }
-}
 
 type Heights = readonly (readonly (readonly [from: number, to: number])[])[]
 
@@ -91,6 +68,11 @@ export function drawPlot(chart: Chart, room: Area): SVGElement {
         : label(names[index] ?? '', area.left - 6, at + 4, 'end'),
     )
   }
+  const across = scaleOf(
+    series.flatMap((each) => each.across),
+    false,
+  )
+  if (series.some(({ kind }) => kind === 'points')) drawn.append(...drawAcross(across, area))
   // Names that would run into each other are left out.
   const every = isLying
     ? Math.ceil(14 / slot)
@@ -104,17 +86,34 @@ export function drawPlot(chart: Chart, room: Area): SVGElement {
         : label(name, area.left + middle, area.top + area.height + 14, 'middle'),
     )
   }
-  drawn.append(...drawBars(chart, heights, { area, slot, along, isLying }))
+  drawn.append(...drawBars(chart, heights, { area, slot, along, across, isLying }))
   for (const [index, each] of series.entries()) {
-    drawn.append(...drawLine(each, heights[index] ?? [], { area, slot, along, isLying }))
+    drawn.append(...drawLine(each, heights[index] ?? [], { area, slot, along, across, isLying }))
   }
   return drawn
+}
+
+/** Single points have a scale below, too. */
+function drawAcross({ ticks, at }: Scale, { left, top, width, height }: Area) {
+  const figures = new Intl.NumberFormat(shownLanguage(), {
+    maximumSignificantDigits: 6,
+    useGrouping: 'min2',
+  })
+  return ticks.flatMap((tick) => {
+    const x = left + at(tick) * width
+    const line = { x1: x, x2: x, y1: top, y2: top + height, stroke: 'currentColor' }
+    return [
+      svg('line', { ...line, opacity: 0.14 }),
+      label(figures.format(tick), x, top + height + 14, 'middle'),
+    ]
+  })
 }
 
 interface Ground {
   readonly area: Area
   readonly slot: number
   readonly along: (value: number) => number
+  readonly across: Scale
   readonly isLying: boolean
 }
 
@@ -146,25 +145,24 @@ function drawBars(
 }
 
 function drawLine(
-  { kind, colour, across }: Series,
+  { kind, colour, across, isLinked }: Series,
   heights: readonly (readonly [number, number])[],
-  { area, slot, along }: Ground,
+  { area, slot, along, across: scale }: Ground,
 ): readonly SVGElement[] {
   if (kind !== 'line' && kind !== 'area' && kind !== 'points') return []
-  const widest = scaleOf(across)
   const points = heights.flatMap(([from, to], index) => {
     if (!Number.isFinite(to)) return []
     const own = across[index]
-    const x = own === undefined ? (index + 0.5) * slot : widest.at(own) * area.width
+    const x = own === undefined ? (index + 0.5) * slot : scale.at(own) * area.width
     return [{ x: area.left + x, y: along(to), ground: along(from) }]
   })
-  if (kind === 'points') {
-    return points.map(({ x, y }) => svg('circle', { cx: x, cy: y, r: 3, fill: colour }))
-  }
-  const line = points.map(({ x, y }) => `${x} ${y}`).join('L')
   if (points.length === 0) return []
-  if (kind === 'line') {
-    return [svg('path', { d: `M${line}`, fill: 'none', stroke: colour, 'stroke-width': 2 })]
+  const line = points.map(({ x, y }) => `${x} ${y}`).join('L')
+  const path = () => svg('path', { d: `M${line}`, fill: 'none', stroke: colour, 'stroke-width': 2 })
+  if (kind === 'line') return [path()]
+  if (kind === 'points') {
+    const dots = points.map(({ x, y }) => svg('circle', { cx: x, cy: y, r: 3, fill: colour }))
+    return isLinked ? [path(), ...dots] : dots
   }
   const back = points
     .toReversed()

@@ -1,7 +1,16 @@
 import { colourIn, type DrawingColours } from '../drawing-colours'
 import { attribute, childOf, childrenOf, numberOf, within } from '../xml'
 
-export type SeriesKind = 'column' | 'bar' | 'line' | 'area' | 'pie' | 'ring' | 'points'
+export type SeriesKind =
+  | 'column'
+  | 'bar'
+  | 'line'
+  | 'area'
+  | 'pie'
+  | 'ring'
+  | 'points'
+  | 'radar'
+  | 'filled-radar'
 
 export interface Series {
   readonly kind: SeriesKind
@@ -10,6 +19,8 @@ export interface Series {
   readonly values: readonly number[]
   /** Only for single points: where they stand from left to right. */
   readonly across: readonly number[]
+  /** Whether a line leads from one to the next. */
+  readonly isLinked: boolean
   /** Of single slices, which have a colour each. */
   readonly sliceColours: readonly string[]
 }
@@ -37,6 +48,9 @@ const KINDS: Readonly<Record<string, SeriesKind>> = {
   doughnutChart: 'ring',
   scatterChart: 'points',
   bubbleChart: 'points',
+  radarChart: 'radar',
+  ofPieChart: 'pie',
+  stockChart: 'line',
 }
 const ACCENTS = 6
 
@@ -58,6 +72,21 @@ const textIn = (holder: Element | undefined): string =>
     .map(({ textContent }) => textContent ?? '')
     .join('')
 
+const nameOf = (series: Element, readCells: ReadCells): string => {
+  const name = childOf(series, 'tx')
+  return childOf(name, 'v')?.textContent ?? valuesOf(name, readCells)[0] ?? ''
+}
+
+function kindOf(group: Element): SeriesKind {
+  if (attribute(childOf(group, 'barDir'), 'val') === 'bar') return 'bar'
+  if (attribute(childOf(group, 'radarStyle'), 'val') === 'filled') return 'filled-radar'
+  return KINDS[group.localName] ?? 'column'
+}
+
+/** Where single points stand. Words have no place on a scale, so they count from one. */
+const placesOf = (values: readonly number[]): readonly number[] =>
+  values.some(Number.isFinite) ? values : values.map((_, index) => index + 1)
+
 export function readChart(
   root: Element,
   colours: DrawingColours,
@@ -75,13 +104,14 @@ export function readChart(
     const properties = childOf(holder, 'spPr')
     return (
       colourIn(childOf(properties, 'solidFill'), colours) ||
-      colourIn(childOf(properties, 'ln', 'solidFill'), colours)
+      colourIn(childOf(properties, 'ln', 'solidFill'), colours) ||
+      colourIn(childOf(holder, 'marker', 'spPr', 'solidFill'), colours)
     )
   }
   let count = 0
   const series = groups.flatMap((group) => {
-    const isLying = attribute(childOf(group, 'barDir'), 'val') === 'bar'
-    const kind = isLying ? 'bar' : (KINDS[group.localName] ?? 'column')
+    const kind = kindOf(group)
+    const isLinked = /line|smooth/i.test(attribute(childOf(group, 'scatterStyle'), 'val'))
     return childrenOf(group, 'ser').map((each): Series => {
       const index = count
       count += 1
@@ -94,10 +124,11 @@ export function readChart(
       )
       return {
         kind,
-        name: valuesOf(childOf(each, 'tx'), readCells)[0] ?? '',
+        name: nameOf(each, readCells),
         colour: fillOf(each) || accent(index),
         values,
-        across: numbers(childOf(each, 'xVal')),
+        across: placesOf(numbers(childOf(each, 'xVal'))),
+        isLinked: isLinked && !childOf(each, 'spPr', 'ln', 'noFill'),
         sliceColours: values.map((_, at) => slices.get(at) || accent(at)),
       }
     })

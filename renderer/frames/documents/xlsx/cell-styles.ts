@@ -19,6 +19,8 @@ export interface CellStyle {
   readonly css: string
   readonly align: string
   readonly isBold: boolean
+  /** Of its letters, in pixels. */
+  readonly size: number
   readonly wraps: boolean
 }
 
@@ -82,20 +84,26 @@ function bordersOf(border: Element | undefined, theme: ThemeColours): string {
   return own.join('') + (shadows.length > 0 ? `box-shadow:${shadows.join()};` : '')
 }
 
+/** A sheet's usual size is the app's own; others keep their proportion to it. */
+const USUAL_SIZE = 13
+
+function sizeOf(font: Element | undefined): number {
+  const points = numberOf(childOf(font, 'sz'), 'val')
+  return points > 12 || points < 9 ? Math.min(40, Math.round(points * 1.18)) : USUAL_SIZE
+}
+
 function fontCss(font: Element | undefined, theme: ThemeColours, fill: Hex | undefined): string {
   const lines = [
     isOn(childOf(font, 'u')) && 'underline',
     isOn(childOf(font, 'strike')) && 'line-through',
   ].filter(Boolean)
-  const size = numberOf(childOf(font, 'sz'), 'val')
+  const size = sizeOf(font)
   const ink = inkOf(colourOf(childOf(font, 'color'), theme), fill)
   return [
     isOn(childOf(font, 'b')) && 'font-weight:600;',
     isOn(childOf(font, 'i')) && 'font-style:italic;',
     lines.length > 0 && `text-decoration:${lines.join(' ')};`,
-    // A sheet's usual size is the app's own; others keep their proportion to it.
-    (size > 12 || size < 9) &&
-      `font-size:${Math.min(40, Math.round(size * 1.18))}px;line-height:1.3;`,
+    size !== USUAL_SIZE && `font-size:${size}px;line-height:1.3;`,
     ink && `color:${ink};`,
   ]
     .filter(Boolean)
@@ -132,6 +140,7 @@ function readStyle(xf: Element, parts: StyleParts): CellStyle {
     formatId,
     isDate: isDateFormat(format ?? getFormatFromId(formatId) ?? ''),
     isBold: isOn(childOf(font, 'b')),
+    size: sizeOf(font),
     css: css.filter(Boolean).join(''),
     align: attribute(alignment, 'horizontal'),
     wraps: /^(?:1|true)$/.test(attribute(alignment, 'wrapText')),

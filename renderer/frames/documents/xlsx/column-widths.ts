@@ -1,4 +1,5 @@
-import type { Grid } from './grid'
+import type { CellStyle } from './cell-styles'
+import type { Grid, Row } from './grid'
 
 /** What one digit takes up, and the room on both sides of a cell's text. */
 const DIGIT = 8.2
@@ -11,14 +12,14 @@ export const USUAL_WIDTH = 84
 const WIDEST = 360
 const WIDEST_OF_FILE = 2000
 
-export type MeasureText = (text: string, isBold: boolean) => number
+export type MeasureText = (text: string, style: CellStyle | undefined) => number
 
 export function textMeasure(): MeasureText {
   const context = document.createElement('canvas').getContext('2d')
   const { fontFamily } = getComputedStyle(document.body)
-  return (text, isBold) => {
+  return (text, style) => {
     if (!context) return text.length * DIGIT
-    context.font = `${isBold ? 600 : 400} 13px ${fontFamily}`
+    context.font = `${style?.isBold ? 600 : 400} ${style?.size ?? 13}px ${fontFamily}`
     return context.measureText(text).width
   }
 }
@@ -29,16 +30,22 @@ export function textMeasure(): MeasureText {
  */
 export function columnWidths(grid: Grid, count: number, measure: MeasureText): readonly number[] {
   const longest = Array.from({ length: count }, () => ({ text: 0, characters: 0, figures: 0 }))
-  for (const { number, cells } of grid.rows) {
+  const countTexts = ({ cells }: Row) => cells.filter(({ text }) => text !== '').length
+  const isTable = grid.rows.some((row) => countTexts(row) > 1)
+  for (const row of grid.rows) {
+    const { number, cells } = row
+    // A title runs on over the columns beside it.
+    const isTitle = isTable && countTexts(row) === 1
     for (const { column, kind, text, style } of cells) {
       const most = longest[column]
       if (!most || !text || style?.wraps || grid.spans.has(`${number}:${column}`)) continue
       if (kind === 'number') {
         // All figures are equally wide.
-        most.figures = Math.max(most.figures, text.length * (style?.isBold ? BOLD_DIGIT : DIGIT))
-      } else if (text.length > most.characters * NEARLY) {
+        const digit = ((style?.isBold ? BOLD_DIGIT : DIGIT) * (style?.size ?? 13)) / 13
+        most.figures = Math.max(most.figures, text.length * digit)
+      } else if (!isTitle && text.length > most.characters * NEARLY) {
         most.characters = Math.max(most.characters, text.length)
-        most.text = Math.max(most.text, measure(text, style?.isBold === true))
+        most.text = Math.max(most.text, measure(text, style))
       }
     }
   }

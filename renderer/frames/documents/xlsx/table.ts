@@ -55,8 +55,9 @@ function runsOver(cell: Cell, row: Row, { widths, measure, grid }: Sheet): numbe
   const { column, kind, text, style } = cell
   if (kind !== 'text' || style?.wraps || !/^(?:general|left)?$/.test(style?.align ?? '')) return 1
   let width = widths[column] ?? 0
-  if (text.length * 14 + CELL_PADDING < width) return 1
-  const wanted = measure(text, style?.isBold === true) + CELL_PADDING
+  const widest = (style?.size ?? 13) * 1.1
+  if (text.length * widest + CELL_PADDING < width) return 1
+  const wanted = measure(text, style) + CELL_PADDING
   const next = row.cells.find((other) => other.column > column)?.column ?? widths.length
   let last = column + 1
   while (width < wanted && last < next && !grid.columns[last]?.isHidden) {
