@@ -1,6 +1,8 @@
 import { colourIn } from '../drawing-colours'
 import { drawChart } from '../charts/draw-chart'
 import { readChart } from '../charts/read-chart'
+import { notShown } from '../language'
+import { relationsOf } from '../relations'
 import { attribute, childOf, childrenOf, numberOf, parseXml, within } from '../xml'
 import { toPixels, type Slide } from './deck'
 import { ON_SLIDE, place, placementIn, readFrame, type Frame, type Placement } from './frame'
@@ -92,6 +94,12 @@ function drawShape(shape: Element, placement: Placement, around: Surroundings) {
   if (background || outline) drawn.append(body)
   const text = drawBody(shape, inherited, around)
   if (text) drawn.append(text)
+  // In diagrams the words have a place of their own.
+  const own = text && readFrame(childOf(shape, 'txXfrm'), placement)
+  if (own) {
+    text.style.inset = 'auto'
+    place(text, { ...own, x: own.x - frame.x, y: own.y - frame.y })
+  }
   return drawn
 }
 
@@ -152,18 +160,45 @@ function drawChartOf(
   return bytes && drawChart(readChart(parseXml(bytes), theme), width, height)
 }
 
+/** Diagrams are kept as what they say, and beside that as the finished shapes. */
+function drawDiagram(reference: Element, frame: Frame, { slide, paints }: Surroundings) {
+  const { relations, deck } = slide
+  const targetOf = (id: string) => relations.find((relation) => relation.id === id)?.target ?? ''
+  const data = deck.parts.get(targetOf(attribute(reference, 'dm')))
+  const [link] = data ? within(parseXml(data), 'dataModelExt') : []
+  const path = targetOf(attribute(link, 'relId'))
+  const bytes = deck.parts.get(path)
+  if (!bytes) return null
+  const drawn = element('group')
+  const around = {
+    slide,
+    paints: { ...paints, pictures: paints.pictures.for(relationsOf(deck.parts, path)) },
+    isBehind: false,
+  }
+  const inside = { ...ON_SLIDE, x: frame.x, y: frame.y }
+  drawn.append(...drawShapes(childOf(parseXml(bytes), 'spTree'), inside, around))
+  return drawn
+}
+
 function drawGraphic(shape: Element, placement: Placement, around: Surroundings) {
   const frame = readFrame(childOf(shape, 'xfrm'), placement)
+  if (!frame) return null
   const [table] = within(shape, 'tbl')
   const [chart] = within(shape, 'chart')
+  const [diagram] = within(shape, 'relIds')
+  // Of what another program has put there, its picture remains.
+  const picture = within(shape, 'pic').at(-1)
   const { slide, paints } = around
+  const whole = diagram
+    ? drawDiagram(diagram, frame, around)
+    : picture && drawPicture(picture, placement, around)
+  if (whole) return whole
   const content = table
     ? drawTable(table, slide, paints)
-    : chart && frame && drawChartOf(chart, slide, frame)
-  if (!frame || !content) return null
+    : chart && drawChartOf(chart, slide, frame)
   const drawn = element('shape')
   place(drawn, frame)
-  drawn.append(content)
+  drawn.append(content || notShown())
   return drawn
 }
 
