@@ -114,6 +114,8 @@ function wordFile(body: string, parts: Readonly<Record<string, string>> = {}): B
   })
 }
 
+const NOT_SHOWN = "Can't be shown in the preview"
+
 const run = (text: string) => `<w:r><w:t>${text}</w:t></w:r>`
 const line = (content: string) => `<w:p>${content}</w:p>`
 const cell = (text: string) => `<w:tc>${line(run(text))}</w:tc>`
@@ -150,7 +152,7 @@ test('letters and forms lose no word', async () => {
       'Ms Lin',
       'left',
       'right',
-      "Can't be shown in the preview",
+      NOT_SHOWN,
     ])
     expect(await textOf(letter, 'tr:first-of-type td')).toEqual(['Roll', '3', '4.50'])
     expect(await textOf(letter, 'tr:nth-of-type(2) td')).toEqual(['Cake'])
@@ -159,6 +161,38 @@ test('letters and forms lose no word', async () => {
       found.map((each) => each.getBoundingClientRect().left),
     )
     expect(places[0]).toBeGreaterThan((places[1] ?? 0) + 300)
+  })
+})
+
+const box = (name: string, words: string, y: number) =>
+  `<${name}><spPr><a:xfrm><a:off x="0" y="${y}"/><a:ext cx="1905000" cy="476250"/></a:xfrm></spPr>${words}</${name}>`
+
+test('shapes and diagrams are drawn with their words, and what is unknown leaves a frame', async () => {
+  const drawing = (content: string) =>
+    `<w:r><w:drawing><wp:inline><wp:extent cx="1905000" cy="952500"/><a:graphic><a:graphicData>${content}</a:graphicData></a:graphic></wp:inline></w:drawing></w:r>`
+  const words = (text: string) =>
+    `<txbx><w:txbxContent>${line(run(text))}</w:txbxContent></txbx><bodyPr/>`
+  const group = drawing(
+    `<wgp>${box('wsp', words('Order'), 0)}${box('wsp', words('Pay'), 9e5)}</wgp>`,
+  )
+  const newer = `<mc:AlternateContent><mc:Choice>${group}</mc:Choice><mc:Fallback/></mc:AlternateContent>`
+  const names = `xmlns:a="${DRAWING}/main" xmlns:r="http://schemas.openxmlformats.org/officeDocument/2006/relationships"`
+  const relation = (id: string) => `<Relationship Id="${id}" Type="x/${id}" Target="${id}.xml"/>`
+  const body = '<txBody><a:p><a:r><a:t>Manager</a:t></a:r></a:p></txBody>'
+  const slide = `<xfrm><a:off x="0" y="0"/><a:ext cx="1905000" cy="952500"/></xfrm>`
+  const deck = officeFile('ppt/presentation.xml', {
+    'ppt/presentation.xml': `<presentation ${names}><sldIdLst><sldId r:id="r1"/></sldIdLst></presentation>`,
+    'ppt/slide1.xml': `<sld ${names}><cSld><spTree><graphicFrame>${slide}<relIds r:dm="data"/></graphicFrame><graphicFrame>${slide}</graphicFrame></spTree></cSld></sld>`,
+    'ppt/_rels/slide1.xml.rels': `<Relationships>${relation('data')}${relation('shapes')}</Relationships>`,
+    'ppt/data.xml': '<dataModel><dataModelExt relId="shapes"/></dataModel>',
+    'ppt/shapes.xml': `<drawing ${names}><spTree>${box('sp', body, 0)}</spTree></drawing>`,
+  })
+  await withPage('preview-page', 'show', async (page) => {
+    const file = wordFile(line(newer) + line(drawing('<unheard-of/>')))
+    const letter = await open(page, 'a.docx', file)
+    expect(await textOf(letter, '.shape, .not-shown')).toEqual(['Order', 'Pay', NOT_SHOWN])
+    const slides = await open(page, 'a.pptx', deck)
+    expect(await textOf(slides, '.text, .not-shown')).toEqual(['Manager', NOT_SHOWN])
   })
 })
 

@@ -1,12 +1,13 @@
 import type { Parts } from '../archive'
 import { fontStack, withoutSymbolFonts } from '../fonts'
 import { attribute, childOf, childrenOf, decodeXml, numberOf, parseXml } from '../xml'
+import type { Drawing } from './drawings'
 import { alignByDirection, READING, unwrapText } from './unwrap'
 
 const FONT_NAME = /(\b(?:w:ascii|w:eastAsia|typeface)=")([^"]+)"/g
 
 /** What is done to a part, by the name of its outermost element. */
-const CHANGES: Readonly<Record<string, (root: Element) => void>> = {
+const CHANGES: Readonly<Record<string, typeof unwrapText>> = {
   document: unwrapText,
   hdr: unwrapText,
   ftr: unwrapText,
@@ -27,20 +28,23 @@ const mendFonts = (text: string): string =>
       return start + withoutSymbolFonts(sign)
     })
 
-function mendMarkup(text: string): string {
+function mendMarkup(text: string, path: string, drawings: Drawing[]): string {
   const root = parseXml(mendFonts(text))
   const change = CHANGES[root.localName]
   if (!change) return mendFonts(text)
-  change(root)
+  change(root, path, drawings)
   return new XMLSerializer().serializeToString(root)
 }
 
-/** Changes the file's own texts where the library would draw them wrongly, or not at all. */
-export const mendParts = (parts: Parts): Parts =>
+/**
+ * Changes the file's own texts where the library would draw them wrongly, or not at all.
+ * @param drawings gets those that are left for later
+ */
+export const mendParts = (parts: Parts, drawings: Drawing[]): Parts =>
   new Map(
     [...parts].map(([name, bytes]) =>
       /^word\/(?:theme\/)?[^/]+\.xml$/.test(name)
-        ? [name, new TextEncoder().encode(mendMarkup(decodeXml(bytes)))]
+        ? [name, new TextEncoder().encode(mendMarkup(decodeXml(bytes), name, drawings))]
         : [name, bytes],
     ),
   )

@@ -5,7 +5,9 @@ import { nextTurn, servePreview, type PreviewHost } from '../connection'
 import { layGround } from '../papers'
 import { isPictureTooLarge } from '../pictures'
 import { Refusal } from '../refusal'
+import shapesCss from '../pptx/shapes.css?inline'
 import css from './docx.css?inline'
+import { putDrawings, type Drawing } from './drawings'
 import { coverBrokenPictures } from './pictures'
 import { mendParts, missingStyles } from './prepare'
 import './docx.css'
@@ -47,15 +49,17 @@ servePreview('docx', async (file, host) => {
     renderAltChunks: false,
     h: countedElements(limits),
   }
-  const nodes = await draw(mendParts(parts), options, host)
-  const ground = layGround(css + missingStyles(parts))
+  const drawings: Drawing[] = []
+  const nodes = await draw(mendParts(parts, drawings), options, host)
+  const ground = layGround(shapesCss + css + missingStyles(parts))
   for (const node of nodes) (node.nodeName === 'STYLE' ? document.head : ground).append(node)
-  coverBrokenPictures(ground)
   const pages = [...ground.querySelectorAll<HTMLElement>(':scope > section')]
   for (const [index, page] of pages.entries()) {
     page.classList.add('paper')
     page.dataset['number'] = String(index + 1)
   }
+  putDrawings(ground, drawings, parts, limits.maxPicturePixels)
+  coverBrokenPictures(ground)
   new ResizeObserver(() => fit(pages, ground)).observe(ground)
   return { units: pages.length, truncated: false }
 })

@@ -1,5 +1,6 @@
 import { withoutSymbolFonts } from '../fonts'
 import { attribute, childOf, childrenOf, within } from '../xml'
+import { takeDrawings, type Drawing } from './drawings'
 import { resolveFields } from './fields'
 
 /** What only stands around texts, lines or cells. The library would leave out all that is inside. */
@@ -15,10 +16,14 @@ const ownElements = (root: Element, name: string): readonly Element[] => [
 const unwrap = (element: Element, from: Element | undefined = element): void =>
   element.replaceWith(...childrenOf(from))
 
-/** Programs write newer things in two ways. The library draws the older one, and pictures in either. */
+const SHAPES = ['wsp', 'wgp', 'wpc']
+
+/** Programs write newer things in two ways. Only shapes are drawn from the newer one. */
 function chooseAlternatives(root: Element): void {
   for (const either of within(root, 'AlternateContent')) {
-    unwrap(either, childOf(either, 'Fallback') ?? childOf(either, 'Choice'))
+    const newer = childOf(either, 'Choice')
+    const hasShapes = SHAPES.some((name) => within(newer, name).length > 0)
+    unwrap(either, hasShapes ? newer : (childOf(either, 'Fallback') ?? newer))
   }
 }
 
@@ -83,8 +88,9 @@ function replaceSymbols(root: Element): void {
 }
 
 /** The library skips whatever it does not know: here that turns into what it draws. */
-export function unwrapText(root: Element): void {
+export function unwrapText(root: Element, path: string, drawings: Drawing[]): void {
   chooseAlternatives(root)
+  takeDrawings(root, path, drawings)
   dropWhatIsGone(root)
   for (const control of ownElements(root, 'sdt')) unwrap(control, childOf(control, 'sdtContent'))
   for (const name of WRAPPINGS) for (const element of ownElements(root, name)) unwrap(element)

@@ -70,6 +70,17 @@ const targetOf = (sheet: Sheet | undefined, type: string): string | undefined =>
 const typefaceOf = (scheme: Element | undefined, kind: string): string =>
   attribute(childOf(scheme, kind, 'latin'), 'typeface')
 
+export function readTheme(root: Element | undefined, names: Theme['names']): Theme {
+  const elements = childOf(root, 'themeElements')
+  const fonts = childOf(elements, 'fontScheme')
+  return {
+    colours: readThemeColours(root),
+    names,
+    fonts: { major: typefaceOf(fonts, 'majorFont'), minor: typefaceOf(fonts, 'minorFont') },
+    formats: childOf(elements, 'fmtScheme'),
+  }
+}
+
 /** Layouts, masters and themes are shared by many slides, and read once. */
 export function slideReader(deck: Deck): (path: string) => Slide {
   const sheets = new Map<string, Sheet | undefined>()
@@ -83,23 +94,17 @@ export function slideReader(deck: Deck): (path: string) => Slide {
     if (!slide) throw new Refusal('parse-failed', undefined, `no ${path}`)
     const layout = shared(targetOf(slide, 'slideLayout'))
     const master = shared(targetOf(layout, 'slideMaster'))
-    const elements = childOf(shared(targetOf(master, 'theme'))?.root, 'themeElements')
     const map =
       childOf(slide.root, 'clrMapOvr', 'overrideClrMapping') ??
       childOf(layout?.root, 'clrMapOvr', 'overrideClrMapping') ??
       childOf(master?.root, 'clrMap')
-    const fonts = childOf(elements, 'fontScheme')
+    const names = new Map(Array.from(map?.attributes ?? [], ({ name, value }) => [name, value]))
     return {
       ...slide,
       layout,
       master,
       deck,
-      theme: {
-        colours: readThemeColours(elements?.parentElement ?? undefined),
-        names: new Map(Array.from(map?.attributes ?? [], ({ name, value }) => [name, value])),
-        fonts: { major: typefaceOf(fonts, 'majorFont'), minor: typefaceOf(fonts, 'minorFont') },
-        formats: childOf(elements, 'fmtScheme'),
-      },
+      theme: readTheme(shared(targetOf(master, 'theme'))?.root, names),
     }
   }
 }

@@ -3,6 +3,7 @@ import { nextTurn, servePreview, type PreviewHost } from '../connection'
 import { layGround, layPaper } from '../papers'
 import { readDeck, slideReader, type Deck } from './deck'
 import { PictureSource } from '../picture-source'
+import shapesCss from './shapes.css?inline'
 import css from './slides.css?inline'
 import { drawSlide, fitTexts } from './slides'
 
@@ -28,7 +29,7 @@ servePreview('pptx', async (file, host) => {
   const parts = await unpack(file, host.limits, (unpacked) => host.progress(unpacked, null))
   const deck = readDeck(parts)
   const units = countSlides(deck, host.limits)
-  const ground = layGround(css)
+  const ground = layGround(shapesCss + css)
   const width = Math.min(WIDEST, Math.max(deck.width, WIDEST / 2))
   const papers = deck.slides.slice(0, units).map((path, index) => {
     return { path, paper: layPaper(index + 1, width, (width * deck.height) / deck.width) }

@@ -12,11 +12,13 @@ import { inheritedBy, isPlaceholder, type Inherited } from './placeholders'
 import { drawTable } from './tables'
 import { drawText, hasText } from './text'
 
-interface Surroundings {
+export interface Surroundings {
   readonly slide: Slide
   readonly paints: Paints
   /** Placeholders of layouts and masters only say where things go. */
   readonly isBehind: boolean
+  /** The words of a shape, where something else than this has set them. */
+  readonly wordsOf?: (shape: Element) => readonly Node[]
 }
 
 const element = (className: string): HTMLElement => {
@@ -33,10 +35,13 @@ const INSETS = [
   ['lIns', 91_440],
 ] as const
 
-function drawBody(shape: Element, inherited: Inherited, { paints }: Surroundings) {
+function drawBody(shape: Element, inherited: Inherited, { paints, wordsOf }: Surroundings) {
   const body = childOf(shape, 'txBody')
-  if (!hasText(body)) return null
-  const chain = [shape, ...inherited.shapes].map((each) => childOf(each, 'txBody', 'bodyPr'))
+  const words = wordsOf?.(shape) ?? []
+  if (!hasText(body) && words.length === 0) return null
+  const chain = [shape, ...inherited.shapes].map(
+    (each) => childOf(each, 'txBody', 'bodyPr') ?? childOf(each, 'bodyPr'),
+  )
   const value = (name: string) => {
     for (const each of chain) {
       const found = attribute(each, name)
@@ -54,6 +59,10 @@ function drawBody(shape: Element, inherited: Inherited, { paints }: Surroundings
   const direction = value('vert')
   if (/^(?:vert|eaVert|vert270|wordArtVert)/.test(direction)) style.writingMode = 'vertical-rl'
   if (direction === 'vert270') style.rotate = '180deg'
+  if (words.length > 0) {
+    box.append(...words)
+    return box
+  }
   const fit = chain.map((each) => childOf(each, 'normAutofit')).find(Boolean)
   const scale = (numberOf(fit, 'fontScale') || 100_000) / 100_000
   // Programs that did not lay the text out leave it to whoever shows it.
@@ -150,7 +159,7 @@ function drawGroup(group: Element, placement: Placement, around: Surroundings) {
   return [drawn]
 }
 
-function drawChartOf(
+export function drawChartOf(
   reference: Element,
   { relations, deck, theme }: Slide,
   { width, height }: Frame,
@@ -161,7 +170,7 @@ function drawChartOf(
 }
 
 /** Diagrams are kept as what they say, and beside that as the finished shapes. */
-function drawDiagram(reference: Element, frame: Frame, { slide, paints }: Surroundings) {
+export function drawDiagram(reference: Element, frame: Frame, { slide, paints }: Surroundings) {
   const { relations, deck } = slide
   const targetOf = (id: string) => relations.find((relation) => relation.id === id)?.target ?? ''
   const data = deck.parts.get(targetOf(attribute(reference, 'dm')))
@@ -215,12 +224,16 @@ export function drawShapes(
       if (/^(?:1|true)$/.test(attribute(childOf(names, 'cNvPr'), 'hidden'))) return []
       switch (shape.localName) {
         case 'sp':
+        case 'wsp':
         case 'cxnSp':
           return [drawShape(shape, placement, around)]
         case 'pic':
           return [drawPicture(shape, placement, around)]
         case 'grpSp':
+        case 'wgp':
           return drawGroup(shape, placement, around)
+        case 'wpc':
+          return drawShapes(shape, placement, around)
         case 'graphicFrame':
           return [drawGraphic(shape, placement, around)]
         case 'AlternateContent':
