@@ -85,6 +85,8 @@ beforeAll(async () => {
     if (path.startsWith('/to?')) response.writeHead(302, { location: path.slice(4) })
     else if (path === '/locked' && !request.headers.authorization)
       response.writeHead(401, { 'www-authenticate': 'Basic realm="vault"' })
+    else if (path === '/closed')
+      response.writeHead(401, { 'www-authenticate': 'Basic realm="closed"' })
     else response.writeHead(200, { 'content-type': 'text/html' })
     const page =
       path === '/login-window'
@@ -389,6 +391,36 @@ test('Log-in windows, dialogs and passwords of sites reach the person', async ()
   logins[0]?.respond({ username: 'ann', password: 'key' })
   await loading
   await expect.poll(() => tab.title).toBe('/locked')
+  tab.close()
+})
+
+test('Who gives a site no name gets the site’s own word, and can go on', async () => {
+  const { tab } = await openForm()
+  logins.length = 0
+  const refuse = async (open: () => unknown, shown: () => BrowserTab | undefined) => {
+    const opening = open()
+    await expect.poll(() => logins.length).toBe(1)
+    logins.pop()?.respond(null)
+    await opening
+    await expect.poll(() => shown()?.title).toBe('/closed')
+  }
+  await refuse(
+    () => tab.load(`${url}/closed`),
+    () => tab,
+  )
+  await refuse(
+    () => tab.reload(),
+    () => tab,
+  )
+  await tab.load(`${url}/form`)
+  await expect.poll(() => tab.title).toBe('Form')
+  const opener = views.at(-1)
+  await refuse(
+    () => opener?.evaluate(`void open('/closed')`),
+    () => tabs.at(-1),
+  )
+  expect(logins).toEqual([])
+  tabs.pop()?.close()
   tab.close()
 })
 

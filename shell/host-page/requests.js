@@ -35,8 +35,6 @@ export function tagRequests(frame, tag) {
  * @param {(challenge: LoginChallenge) => Promise<Credentials | null>} logIn
  */
 export function guardRequests(frame, closed, logIn) {
-  /** What the person left unanswered. */
-  let declined = ''
   const interceptor = frame.request.createWebRequestInterceptor({
     urlPatterns: ['http://*/*', 'https://*/*', 'ws://*/*', 'wss://*/*'],
     blocking: true,
@@ -47,19 +45,15 @@ export function guardRequests(frame, closed, logIn) {
   })
   interceptor.addEventListener('authrequired', (event) => {
     const asking = /** @type {AuthRequiredEvent} */ (event)
-    const { url, type } = asking.request
+    const { url } = asking.request
     const { isProxy, realm = '' } = asking.response.auth
-    // Only so does the site's own page about it come; a late no leads to the browser's.
-    if (url === declined) {
-      declined = ''
-      return event.preventDefault()
-    }
+    // A no alone would let the browser ask once more, above the whole window.
+    const refusal = new AbortController()
     const answer = logIn({ url, realm, isProxy }).then((credentials) => {
       if (credentials) return credentials
-      declined = type === 'main-frame' ? url : ''
-      if (declined) setTimeout(() => frame.reload(), 100)
+      refusal.abort()
       throw new Error('Nobody logged in')
     })
-    asking.setCredentials(answer)
+    asking.setCredentials(answer, { signal: refusal.signal })
   })
 }

@@ -33,7 +33,11 @@ interface WebRequestEvent extends Event {
 
 interface AuthRequiredEvent extends WebRequestEvent {
   readonly response: { readonly auth: { readonly isProxy: boolean; readonly realm?: string } }
-  setCredentials(answer: Promise<{ readonly username: string; readonly password: string }>): void
+  /** A signal that ends lets the site's own answer come. Without one, the browser asks where the promise fails. */
+  setCredentials(
+    answer: Promise<{ readonly username: string; readonly password: string }>,
+    options: { readonly signal: AbortSignal },
+  ): void
 }
 
 interface BeforeSendHeadersEvent extends Event {
