@@ -8,7 +8,9 @@ import { methodOf, serve } from '../../node/http/serve'
 export const releaseHost = (folder: string): Server =>
   serve(async (request, { pathname }) => {
     if (methodOf(request) !== 'GET') return refuse(405, 'Releases can only be read.')
-    const path = await inside(folder, decodeURIComponent(pathname))
+    // Package tools ask for a folder.
+    const page = pathname.endsWith('/') ? `${pathname}index.html` : pathname
+    const path = await inside(folder, decodeURIComponent(page))
     if (path === null || !(await isFile(path))) return notFound('This release')
     // The page asks by itself whether there is a newer shell.
     return { kind: 'file', path, headers: { 'Access-Control-Allow-Origin': APP_ORIGIN } }

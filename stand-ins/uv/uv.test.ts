@@ -1,9 +1,12 @@
 import { execFile } from 'node:child_process'
 import { mkdtemp, readdir, rm, stat } from 'node:fs/promises'
+import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { promisify } from 'node:util'
 import { expect, onTestFinished, test } from 'vitest'
+import { releaseHost } from '../release-host'
+import { publishServer } from './testing/publish-server'
 import { runUv } from './uv'
 
 async function inNewHome(env: Readonly<Record<string, string>> = {}) {
@@ -40,6 +43,27 @@ test('installs the server, lists it with its version and takes it away', async (
   expect(await readdir(packages)).toContain('brisel_server-1.2.3.dist-info')
   await run('tool', 'uninstall', 'brisel-server')
   expect((await run('tool', 'list')).lines).toEqual([])
+})
+
+test('installs what an index for package tools lists, the newest if nobody names one', async () => {
+  const folder = await mkdtemp(join(tmpdir(), 'brisel-index-'))
+  const host = releaseHost(folder)
+  await new Promise<void>((resolve) => host.listen(0, '127.0.0.1', resolve))
+  onTestFinished(async () => {
+    host.close()
+    await rm(folder, { recursive: true, force: true })
+  })
+  const url = `http://127.0.0.1:${(host.address() as AddressInfo).port}`
+  publishServer(folder, url, [{ version: '1.2' }, { version: '1.3' }], 'server.js')
+  const { run } = await inNewHome({ UV_INDEX: `${url}/simple http://127.0.0.1:1` })
+  for (const [requirement, version] of [
+    ['brisel-server==1.2', '1.2'],
+    ['brisel-server', '1.3'],
+  ] as const) {
+    expect((await run('tool', 'install', requirement)).code).toBe(0)
+    expect((await run('tool', 'list')).lines[0]).toBe(`brisel-server v${version}`)
+  }
+  expect((await run('tool', 'install', 'brisel-server==2.0')).code).toBe(1)
 })
 
 test.each([

@@ -124,7 +124,7 @@ async function install(args: readonly string[], context: UvContext) {
   }
   let wheel
   try {
-    const index = env.BRISEL_PACKAGE_INDEX
+    const [index] = env.UV_INDEX?.split(' ') ?? []
     wheel = index ? await fetchWheel(index, versionIn(requirement)) : null
   } catch (error) {
     note(`error: ${String(error)}`)

@@ -8,6 +8,17 @@ const PYPI_TIMEOUT_MS = 5000
 const indexHost = (): string =>
   process.env['BRISEL_PACKAGE_INDEX'] || `https://packages.${BUILD_HOSTED_DOMAIN}`
 
+/**
+ * Lets `uv` look for the server where we do. What the server needs comes from the usual index, so ours
+ * goes before that one and not in its place. A source that a setting names is installed as it stands.
+ */
+export function packageIndexEnvironment(): Readonly<Record<string, string>> {
+  const { BRISEL_SERVER_PACKAGE, UV_INDEX } = process.env
+  if (BRISEL_SERVER_PACKAGE) return {}
+  const ours = `${indexHost().replace(/\/+$/, '')}/simple`
+  return { UV_INDEX: UV_INDEX ? `${ours} ${UV_INDEX}` : ours }
+}
+
 interface IndexDocument {
   readonly info?: { readonly version?: string | null }
   readonly releases?: Readonly<Record<string, readonly ReleaseFile[] | null>>

@@ -7,7 +7,7 @@ import { forceReapServer, stopServer } from '../server-stop'
 import { PYTHON_RANGE, resolveUv } from '../uv-paths'
 import { ABORT_POLL_MS } from './command'
 import { inspectBriselServerInstall, type InstallInspection } from './inspect'
-import { resolvePypiInstallTarget } from './latest-release'
+import { packageIndexEnvironment, resolvePypiInstallTarget } from './latest-release'
 import { withUvOverrides } from './overrides'
 import { failure, type InstallRun, type StepOutcome } from './run'
 import { lockedServerInstallArgs } from './server-release-install'
@@ -33,8 +33,9 @@ export async function installServer(run: InstallRun): Promise<StepOutcome> {
     await stopServer()
     forgetServerCapability()
     const args = lockedServerInstallArgs(uv, ['tool', 'install', requirement, ...reinstall])
+    const index = spec.channel === 'pypi' ? packageIndexEnvironment() : {}
     return withUvOverrides(spec.overrides, (env) =>
-      run.command(uv, args, { UV_PYTHON_PREFERENCE: 'only-managed', ...env }),
+      run.command(uv, args, { UV_PYTHON_PREFERENCE: 'only-managed', ...index, ...env }),
     )
   })
   if (code !== 0) {

@@ -1,4 +1,5 @@
 import { runCommand } from '../../server/install/command'
+import { packageIndexEnvironment } from '../../server/install/latest-release'
 import { withUvOverrides } from '../../server/install/overrides'
 import { lockedServerInstallArgs } from '../../server/install/server-release-install'
 import { areInstallationsEnding } from '../../server/installer'
@@ -33,7 +34,7 @@ export async function installRelease(
   const options = ['--force', '--reinstall', '--python', PYTHON_RANGE]
   if (release.from === 'index') {
     const requirement = release.version ? `brisel-server==${release.version}` : 'brisel-server'
-    return run(['tool', 'install', ...options, requirement])
+    return run(['tool', 'install', ...options, requirement], packageIndexEnvironment())
   }
   const spec = getInstallSpec({ briselRef: release.brisel, vekkoRef: release.vekko })
   return withUvOverrides(spec.overrides, (env) =>

@@ -51,6 +51,13 @@ export function publishServer(
     const sha256 = createHash('sha256').update(wheel).digest('hex')
     return [release.version, [{ url: `${host}/${path}`, digests: { sha256 } }]] as const
   })
+  const links = listed.map(([, [{ url, digests }]]) => {
+    const name = url.slice(url.lastIndexOf('/') + 1)
+    return `<a href="${url}#sha256=${digests.sha256}">${name}</a><br>\n`
+  })
+  const forTools = join(folder, 'simple/brisel-server')
+  mkdirSync(forTools, { recursive: true })
+  writeFileSync(join(forTools, 'index.html'), `<!doctype html>\n${links.join('')}`)
   const document = {
     info: { version: releases.at(-1)?.version },
     releases: Object.fromEntries(listed),
