@@ -31,7 +31,9 @@ export async function inspect(path: string): Promise<Inspection> {
   const [branch, revision, changes] = await Promise.all([
     askGit(path, ['symbolic-ref', '--short', '-q', 'HEAD'], { env }),
     askGit(path, ['rev-parse', '-q', '--verify', 'HEAD'], { env }),
-    askGit(path, ['status', '--porcelain', '-z', ...flags, ...NEW_FILES], { env }),
+    askGit(path, ['status', '--porcelain', '-z', ...flags, ...NO_SUBMODULES, ...NEW_FILES], {
+      env,
+    }),
   ])
   return {
     ...known,
@@ -41,6 +43,9 @@ export async function inspect(path: string): Promise<Inspection> {
     dirty: Boolean(changes),
   }
 }
+
+/** No commit here takes up what is new in them. */
+const NO_SUBMODULES = ['--ignore-submodules=all']
 
 /** What has changed in a person's folder since their last commit, told as if it were a task's. */
 export async function changesIn(folder: {

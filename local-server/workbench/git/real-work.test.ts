@@ -6,6 +6,7 @@ import type { TaskFolder } from '../records'
 import { changesOf } from './changes'
 import { commitAll, reviewFile } from './commit'
 import { carryOut, planHandOver } from './hand-over'
+import { inspect } from './inspect'
 import { fillSubmodules } from './submodules'
 
 /** A person's folder with a task's copy of it. */
@@ -146,6 +147,7 @@ it('fills submodules, names what changed in them, and leaves them as they are', 
   expect(await apply(folder)).toEqual([])
   await commit(folder)
   expect(gitIn(copy, 'show', '--name-only', '--format=')).toBe('a.txt')
+  expect((await inspect(copy)).dirty).toBe(false)
   expect(gitIn(source, 'diff', '--name-only')).toBe('a.txt')
 })
 

@@ -1730,10 +1730,15 @@ export interface Messages {
     'reviewPanel.summary.changedFiles': { count: number }
     'reviewPanel.summary.trackingUnavailable': None
     'reviewPanel.summary.unchanged': None
+    'reviewPanel.summary.loading': None
+    'reviewPanel.summary.failed': None
     'reviewPanel.empty.directTitle': None
     'reviewPanel.empty.title': None
     'reviewPanel.empty.directDescription': { product: Printed }
     'reviewPanel.empty.description': None
+    'reviewPanel.leftOut.submodule': None
+    'reviewPanel.leftOut.beside': None
+    'reviewPanel.leftOut.repository': None
     'reviewPanel.deliver.heading': None
     'reviewPanel.deliver.project': None
     'reviewPanel.deliver.branch': None
@@ -1772,6 +1777,8 @@ export interface Messages {
     'reviewPanel.git.commitLabelInPlace': None
     'reviewPanel.git.commitPlaceholder': None
     'reviewPanel.git.commit': None
+    'reviewPanel.git.committing': None
+    'reviewPanel.git.stop': None
     'reviewPanel.applyConfirm.title': None
     'reviewPanel.applyConfirm.message': { target: Printed; product: Printed }
     'reviewPanel.applyConfirm.confirm': None

@@ -1,6 +1,6 @@
 import { useTexts } from '../../../lib/i18n'
 import { useStore } from '../../../lib/store'
-import { Callout, Tabs, TabsList, TabsPanel, TabsTab } from '../../../ui'
+import { Callout, Spinner, Tabs, TabsList, TabsPanel, TabsTab } from '../../../ui'
 import type { CodingSession } from '../../api/coding/records/session'
 import { useCodeTaskActions } from '../data/task-actions'
 import { useFreshChanges, useLiveSession } from '../session/live/use-code-session-live'
@@ -9,6 +9,8 @@ import { ChangesTab } from './changes/ChangesTab'
 import { DeliverTab } from './deliver/DeliverTab'
 import { deliveryErrors } from './delivery/delivery-errors'
 import { createKept } from './kept'
+import { isDelivered } from './task-folders'
+import './changes/changes.css'
 import './review.css'
 
 const TABS = ['changes', 'deliver'] as const
@@ -22,7 +24,7 @@ interface ReviewPanelProps {
 export function ReviewPanel({ session }: ReviewPanelProps) {
   const t = useTexts('code')
   const [tab, setTab] = tabs.useKept(session.id)
-  const { diff } = useLiveSession(session.id)
+  const { diff, isDiffKnown, diffError } = useLiveSession(session.id)
   useFreshChanges()
   const stuck = useStore(deliveryErrors)[session.id] ?? ''
   const error = useCodeTaskActions().error || stuck
@@ -52,10 +54,20 @@ export function ReviewPanel({ session }: ReviewPanelProps) {
           </Callout>
         )}
         <TabsPanel value="changes" keepMounted className="review-body">
-          <ChangesTab session={session} files={diff} />
+          {diffError && (
+            <Callout variant="danger" title={t('reviewPanel.summary.failed')}>
+              {diffError}
+            </Callout>
+          )}
+          {isDiffKnown && <ChangesTab session={session} files={diff} />}
+          {!isDiffKnown && !diffError && (
+            <p className="review-summary">
+              <Spinner /> {t('reviewPanel.summary.loading')}
+            </p>
+          )}
         </TabsPanel>
         <TabsPanel value="deliver" className="review-body">
-          <DeliverTab session={session} files={diff} error={error} />
+          <DeliverTab session={session} files={diff.filter(isDelivered)} error={error} />
         </TabsPanel>
       </Tabs>
     </section>

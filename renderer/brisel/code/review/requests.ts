@@ -29,11 +29,26 @@ export const useWaitingCommit = waiting.useKept
 
 export const COMMIT_MESSAGE = 'commit'
 
+/** The hooks of a repository can take long, or never end. */
+const committing = createKept(false)
+export const useIsCommitting = (taskId: string): boolean => committing.useKept(taskId)[0]
+
+export const stopCommit = (taskId: string) => codingApi.cancel(taskId)
+
+async function commit(taskId: string, message: string) {
+  committing.keep(taskId, true)
+  try {
+    await codingApi.commit(taskId, message)
+  } finally {
+    committing.keep(taskId, false)
+  }
+}
+
 /** Answers whether it was made. Otherwise git has to know first who makes it. */
 export const commitChanges = (taskId: string, message: string): Promise<boolean> =>
   runTaskAction(async () => {
     try {
-      await codingApi.commit(taskId, message)
+      await commit(taskId, message)
     } catch (failure) {
       if (!(failure instanceof ApiError) || failure.code !== 'git_identity_missing') throw failure
       waiting.keep(taskId, message)

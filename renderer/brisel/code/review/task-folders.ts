@@ -57,6 +57,9 @@ export const offersGitOptions = (session: CodingSession): boolean =>
   sessionWorkspaces(session).some(hasGitBaseline) &&
   (!session.project_id || worksInPlace(session))
 
+/** The others are only named, and stay where they are. */
+export const isDelivered = ({ left_out: why }: CodeDiffFile): boolean => why === undefined
+
 /** Differs as soon as any change does. */
 export const diffFingerprint = (files: readonly CodeDiffFile[]): string =>
   files.map((file) => [folderIdOf(file), file.status, file.path, file.patch].join('\0')).join('\0')

@@ -11,6 +11,8 @@ export const readDiffFile = recordOf({
   folder_name: maybe(text),
   staged: flag,
   unstaged: flag,
+  /** Why applying and committing leave it where it is. */
+  left_out: maybe(text),
 })
 /** One changed file of a task. */
 export type CodeDiffFile = ReturnType<typeof readDiffFile>

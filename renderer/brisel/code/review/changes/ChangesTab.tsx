@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useState, type ReactNode } from 'react'
 import { useTexts } from '../../../../lib/i18n'
 import { brandProductName } from '../../../../lib/product-name'
 import { EmptyState, Icon } from '../../../../ui'
@@ -6,7 +6,13 @@ import type { CodeDiffFile } from '../../../api/coding/records/review'
 import type { CodingSession } from '../../../api/coding/records/session'
 import { sumDiffStats } from '../../../lib/code-tasks/session'
 import { LineCounts } from '../../session/view/facts'
-import { folderIdOf, isTracked, sessionWorkspaces, worksInPlace } from '../task-folders'
+import {
+  folderIdOf,
+  isDelivered,
+  isTracked,
+  sessionWorkspaces,
+  worksInPlace,
+} from '../task-folders'
 import { DiffFile } from './DiffFile'
 import '../review.css'
 import './changes.css'
@@ -30,7 +36,7 @@ function ChangedFiles({ session, files }: ChangesTabProps) {
   const groups = folders
     .map((folder) => ({
       folder,
-      changed: files.filter((file) => folderIdOf(file) === folder.folder_id),
+      changed: files.filter((file) => isDelivered(file) && folderIdOf(file) === folder.folder_id),
     }))
     .filter(({ changed }) => changed.length > 0)
   // One that comes in front of it later must not push away what the person reads.
@@ -62,7 +68,38 @@ function ChangedFiles({ session, files }: ChangesTabProps) {
           ))}
         </section>
       ))}
+      {LEFT_OUT.map((why) => (
+        <LeftOut key={why} session={session} files={files.filter((file) => file.left_out === why)}>
+          {t(`reviewPanel.leftOut.${why}`)}
+        </LeftOut>
+      ))}
     </>
+  )
+}
+
+const LEFT_OUT = ['beside', 'submodule', 'repository'] as const
+
+interface LeftOutProps extends ChangesTabProps {
+  /** Why they stay where they are. */
+  readonly children: ReactNode
+}
+
+function LeftOut({ session, files, children }: LeftOutProps) {
+  if (files.length === 0) return null
+  return (
+    <section>
+      <p className="review-file-note">{children}</p>
+      {files.map((file) => (
+        <DiffFile
+          key={`${folderIdOf(file)}/${file.path}`}
+          taskId={session.id}
+          file={file}
+          folderName={file.folder_name ?? ''}
+          opensAtOnce={false}
+          editsOriginal={worksInPlace(session)}
+        />
+      ))}
+    </section>
   )
 }
 

@@ -7,6 +7,7 @@ import { selectionLabel, type DiffSelection } from '../../session/diffs/selectio
 import { hunksOf } from '../../session/diffs/unified-diff'
 import { FilePath, LineCounts } from '../../session/view/facts'
 import { askAgent } from '../requests'
+import { isDelivered } from '../task-folders'
 import { FileReview } from './FileReview'
 import { reviewNotePrompt } from './note-prompt'
 import './changes.css'
@@ -56,15 +57,17 @@ function FileChanges({ taskId, file, folderName, editsOriginal }: DiffFileProps)
           {t(file.binary ? 'reviewFileCard.binary' : 'reviewFileCard.noTextualDiff')}
         </p>
       )}
-      <FileReview
-        taskId={taskId}
-        file={file}
-        selectionLabel={selection ? selectionLabel(selection) : ''}
-        editsOriginal={editsOriginal}
-        onNote={(note) =>
-          askAgent(taskId, reviewNotePrompt(file, folderName, note, selection?.label))
-        }
-      />
+      {isDelivered(file) && (
+        <FileReview
+          taskId={taskId}
+          file={file}
+          selectionLabel={selection ? selectionLabel(selection) : ''}
+          editsOriginal={editsOriginal}
+          onNote={(note) =>
+            askAgent(taskId, reviewNotePrompt(file, folderName, note, selection?.label))
+          }
+        />
+      )}
     </>
   )
 }

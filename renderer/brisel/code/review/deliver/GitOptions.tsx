@@ -4,6 +4,7 @@ import { Button, Collapsible, FormField, Input } from '../../../../ui'
 import { useKeptText } from '../kept'
 import { COMMIT_MESSAGE, commitChanges, createBranch } from '../requests'
 import { useCanChange } from '../use-can-change'
+import { CommitButton } from './CommitButton'
 import './deliver.css'
 
 interface GitOptionsProps {
@@ -36,6 +37,7 @@ export function GitOptions({ taskId, isInPlace }: GitOptionsProps) {
         label={t(isInPlace ? 'reviewPanel.git.commitLabelInPlace' : 'reviewPanel.git.commitLabel')}
         placeholder={t('reviewPanel.git.commitPlaceholder')}
         action={t('reviewPanel.git.commit')}
+        isCommit
         text={message}
         onChange={setMessage}
         onSubmit={(text) => commitChanges(taskId, text)}
@@ -50,13 +52,14 @@ interface GitLineProps {
   readonly placeholder: string
   readonly isCode?: boolean
   readonly action: string
+  readonly isCommit?: boolean
   readonly text: string
   readonly onChange: (text: string) => void
   readonly onSubmit: (text: string) => Promise<unknown>
 }
 
 function GitLine(props: GitLineProps) {
-  const { taskId, label, placeholder, isCode, action, text, onChange, onSubmit } = props
+  const { taskId, label, placeholder, isCode, action, isCommit, text, onChange, onSubmit } = props
   const canSubmit = useCanChange(taskId) && text.trim() !== ''
   const submit = (event: SyntheticEvent) => {
     event.preventDefault()
@@ -73,9 +76,15 @@ function GitLine(props: GitLineProps) {
           onChange={onChange}
         />
       </FormField>
-      <Button type="submit" disabled={!canSubmit}>
-        {action}
-      </Button>
+      {isCommit ? (
+        <CommitButton taskId={taskId} disabled={!canSubmit}>
+          {action}
+        </CommitButton>
+      ) : (
+        <Button type="submit" disabled={!canSubmit}>
+          {action}
+        </Button>
+      )}
     </form>
   )
 }

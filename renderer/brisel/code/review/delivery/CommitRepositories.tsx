@@ -1,11 +1,12 @@
 import type { SyntheticEvent } from 'react'
 import { useTexts } from '../../../../lib/i18n'
-import { Button, Input } from '../../../../ui'
+import { Input } from '../../../../ui'
 import type { DeliveryPlan } from '../../../api/coding/records/review'
 import type { CodingSession } from '../../../api/coding/records/session'
 import { createKept } from '../kept'
 import { commitChanges } from '../requests'
 import { useCanChange } from '../use-can-change'
+import { CommitButton } from '../deliver/CommitButton'
 import '../deliver/deliver.css'
 
 /** Null: the task's own title. */
@@ -37,9 +38,9 @@ export function CommitRepositories({ session, plan, onCommitted }: CommitReposit
         value={message}
         onChange={setWritten}
       />
-      <Button type="submit" disabled={!canChange || message.trim() === ''}>
+      <CommitButton taskId={session.id} disabled={!canChange || message.trim() === ''}>
         {t('draftPullRequest.commitRepositories', { count })}
-      </Button>
+      </CommitButton>
     </form>
   )
 }

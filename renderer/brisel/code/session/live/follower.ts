@@ -26,6 +26,10 @@ export interface LiveSession {
   readonly git: GitState | null
   /** What the task changed. */
   readonly diff: readonly CodeDiffFile[]
+  /** Before that, an empty list says nothing. */
+  readonly isDiffKnown: boolean
+  /** Why the changes may be others by now. */
+  readonly diffError: string
   readonly loading: boolean
   /** Why it may be out of date. */
   readonly error: string
@@ -36,6 +40,8 @@ export const NOTHING_LIVE: LiveSession = {
   session: null,
   git: null,
   diff: [],
+  isDiffKnown: false,
+  diffError: '',
   loading: false,
   error: '',
 }
@@ -136,7 +142,13 @@ export class SessionFollower {
     if (this.#isOver) return
     await Promise.allSettled([
       this.#server.git(this.#id).then((git) => this.#change({ git })),
-      this.#server.diff(this.#id).then((diff) => this.#change({ diff })),
+      this.#server.diff(this.#id).then(
+        (diff) => this.#change({ diff, isDiffKnown: true, diffError: '' }),
+        (failure: unknown) => {
+          const words = sharedTranslator('code')('session.refreshFailed')
+          this.#change({ diffError: messageOf(failure, words) })
+        },
+      ),
     ])
   })
 

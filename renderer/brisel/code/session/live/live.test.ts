@@ -82,6 +82,19 @@ test('what an event changes is read again, once for many', async () => {
   follower.end()
 })
 
+test('changes that could not be read are no missing changes', async () => {
+  const { told, server, follower } = trial()
+  server.diff.mockRejectedValueOnce(new Error('No commit checked out'))
+  follower.start()
+  expect(told.session.get().isDiffKnown).toBe(false)
+  await wait()
+  const failed = { isDiffKnown: false, diffError: 'No commit checked out' }
+  expect(told.session.get()).toMatchObject(failed)
+  await follower.refreshReview()
+  expect(told.session.get()).toMatchObject({ isDiffKnown: true, diffError: '' })
+  follower.end()
+})
+
 test('without its stream a task is asked for, ever more seldom while nobody answers', async () => {
   const { told, server, follower, stream } = trial()
   follower.start()
