@@ -97,7 +97,8 @@ test('a hostile page reaches nothing, and can be closed at any time', async () =
     await app.click('.chat-artifact-title')
     await expect.poll(() => heard.at(-1)).toBe('end')
     const got = heard.filter((what) => !what.endsWith(': refused'))
-    expect(got).toEqual(['own bridge: undefined', 'end'])
+    // The storage is the page's own, and holds nothing of the app's.
+    expect(got).toEqual(['own bridge: undefined', 'storage: 0', 'end'])
     // It floods the app by now, and never ends.
     await app.see('Nordlicht Bakery')
     await closes(app)
