@@ -1,6 +1,6 @@
 import { rm } from 'node:fs/promises'
 import { inflateRawSync } from 'node:zlib'
-import { asList, asRecord, asText, type JsonRecord, trimmed } from '../../shared/json'
+import { asList, asRecord, asText, type JsonRecord, textsOf, trimmed } from '../../shared/json'
 import type { Call } from '../../node/http/calls'
 import { json, notFound, refuse } from '../../node/http/replies'
 import type { Reply } from '../../node/http/replies'
@@ -16,6 +16,7 @@ import {
   isOwn,
   keepSkill,
   readSkillFile,
+  switchForMe,
 } from '../store/skills'
 import type { Stores } from '../stores'
 
@@ -38,7 +39,8 @@ export const skillRoutes = ({ skills, projects }: Stores) => {
     if (label === '') return refuse(400, 'The skill needs a name.')
     const fresh = freshSkill(skills, label)
     if (!fresh) return refuse(409, `A skill named ${label} already exists.`)
-    return save({ ...written(fields), ...fresh })
+    const access = skills.shared ? accessIn(fields) : {}
+    return save({ ...written(fields), ...fresh, access })
   }
 
   return [
@@ -67,7 +69,11 @@ export const skillRoutes = ({ skills, projects }: Stores) => {
     ),
     route(
       'PUT /skills/{name}/me',
-      onSkill(async (skill, call) => save({ ...skill, enabled: (await call.json()).enabled })),
+      onSkill(async (skill, call) => {
+        const { enabled } = await call.json()
+        await switchForMe(skills, skill, enabled !== false)
+        return json(shown(findSkill(skills, skill.id) ?? skill))
+      }),
     ),
     route(
       'DELETE /skills/{name}',
@@ -96,6 +102,8 @@ const ACCESS = [
   ['allowed_team_ids', 'allowedTeamIds'],
   ['allowed_user_ids', 'allowedUserIds'],
   ['always_on', 'alwaysOn'],
+  // From who can only choose between themselves and everyone.
+  ['shared', 'orgAllowed'],
 ] as const
 
 /** Who may use it, as far as a request says it. */
@@ -105,7 +113,10 @@ const accessIn = (body: JsonRecord): JsonRecord =>
 function record(skill: Item, canShare: boolean): JsonRecord {
   const isBuiltin = skill.isBuiltin === true
   const isMine = isOwn(skill)
-  const isOn = skill.enabled !== false
+  const { orgAllowed, allowedTeamIds, allowedUserIds } = asRecord(skill.access)
+  const isForEveryone = orgAllowed === true
+  const isForSome = [...textsOf(allowedTeamIds), ...textsOf(allowedUserIds)].length > 0
+  const visibleToOthers = canShare && !isBuiltin && (isForEveryone || isForSome)
   return {
     ...skill,
     label: skill.id,
@@ -113,8 +124,11 @@ function record(skill: Item, canShare: boolean): JsonRecord {
     declarative: asText(skill.declarative),
     projects: asList(skill.projects),
     isBuiltin,
-    enabled: !isMine || isOn,
-    enabledForMe: isMine || isOn,
+    enabled: skill.enabled !== false,
+    enabledForMe: skill.enabledForMe !== false,
+    visibleToOthers,
+    canDisableForEveryone: visibleToOthers && isMine,
+    shared: visibleToOthers && (isForEveryone || !isMine),
     section: asText(skill.section) || 'mine',
     capabilities: {
       role: isMine ? 'owner' : 'viewer',

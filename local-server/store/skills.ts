@@ -66,11 +66,14 @@ const BUILT_IN: readonly Item[] = [creator].flatMap((file) => {
 
 export const isOwn = ({ isBuiltin, section }: Item): boolean => isBuiltin !== true && !section
 
-/** The person's own, then those of colleagues and the built-in ones, as far as no name is taken. */
+/**
+ * The person's own, then those of colleagues and the built-in ones, as far as no name is taken. Of
+ * others' skills only this person's switch is kept here.
+ */
 export function allSkills(skills: Skills): readonly Item[] {
   const others = [...(skills.shared?.reach() ?? []), ...BUILT_IN].map((skill) => ({
     ...skill,
-    enabled: skills.get(skill.id)?.enabled !== false,
+    enabledForMe: skills.get(skill.id)?.enabled !== false,
   }))
   return [...skills.all().filter(isOwn), ...others].filter(
     ({ id }, at, all) => all.findIndex((skill) => skill.id === id) === at,
@@ -83,6 +86,12 @@ export async function keepSkill(skills: Skills, skill: Item): Promise<Item> {
   if (isOwn(saved)) await skills.shared?.share(saved)
   return saved
 }
+
+/** Switches it for this person alone. */
+export const switchForMe = (skills: Skills, skill: Item, isOn: boolean): Promise<Item> =>
+  isOwn(skill)
+    ? keepSkill(skills, { ...skill, enabledForMe: isOn })
+    : skills.put({ ...skill, enabled: isOn })
 
 export async function dropSkill(skills: Skills, id: string) {
   await skills.remove((skill) => skill.id === id)
@@ -99,6 +108,10 @@ export function freshSkill(skills: Skills, name: string): Item | null {
 export const findSkill = (skills: Skills, name: string): Item | undefined =>
   allSkills(skills).find(({ id, slug }) => id === name || slug === name)
 
+/** Its owner lets others use it, and this person wants it. */
+export const isSwitchedOn = ({ enabled, enabledForMe }: Item): boolean =>
+  enabled !== false && enabledForMe !== false
+
 /** What the agent reads of the skills that it may use in a project. */
 export function skillInstructions(
   skills: Skills,
@@ -108,9 +121,9 @@ export function skillInstructions(
   const isCalled = ({ id, slug }: Item) =>
     said.some((words) => words.includes(`/${id}`) || words.includes(`/${asText(slug)}`))
   return allSkills(skills)
-    .filter(({ enabled, projects }) => {
-      const names = textsOf(projects)
-      return enabled !== false && (names.length === 0 || names.includes(project.name))
+    .filter((skill) => {
+      const names = textsOf(skill.projects)
+      return isSwitchedOn(skill) && (names.length === 0 || names.includes(project.name))
     })
     .map((skill) => {
       const isTold = skill.isBuiltin !== true || isCalled(skill)

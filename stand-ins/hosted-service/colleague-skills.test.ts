@@ -35,8 +35,20 @@ test('a skill reaches the colleagues that are meant, and nobody else', async () 
   expect(await elsewhere.list()).toEqual([])
   expect((await aino.call('PUT', '/skills/rye', { declarative: 'One hour' })).status).toBe(403)
   expect((await aino.call('DELETE', '/skills/rye')).status).toBe(403)
-  await aino.json('PUT', '/skills/rye/me', { enabled: false })
-  expect(await mira.list()).toEqual(['Rye: mine'])
+  const rye = async ({ json }: typeof mira) =>
+    recordsOf((await json('GET', '/skills')).skills).find(({ label }) => label === 'Rye')
+  expect(await aino.json('PUT', '/skills/rye/me', { enabled: false })).toMatchObject({
+    enabled: true,
+    enabledForMe: false,
+    visibleToOthers: true,
+    canDisableForEveryone: false,
+  })
+  expect(await rye(mira)).toMatchObject({ section: 'mine', enabledForMe: true })
+  // Its owner can take it from everybody, whatever each of them has chosen.
+  await aino.json('PUT', '/skills/rye/me', { enabled: true })
+  await mira.json('PUT', '/skills/rye', { label: 'Rye', enabled: false })
+  expect(await rye(mira)).toMatchObject({ enabled: false, canDisableForEveryone: true })
+  expect(await rye(aino)).toMatchObject({ enabled: false, enabledForMe: true })
 
   await share({ org_allowed: false, allowed_team_ids: [`${bakery}:shop`] })
   expect(await aino.list()).toEqual(['Rye: team'])
@@ -46,6 +58,8 @@ test('a skill reaches the colleagues that are meant, and nobody else', async () 
   expect(await aino.list()).toEqual(['Rye: shared_with_me'])
   await mira.call('DELETE', '/skills/rye')
   expect(await aino.list()).toEqual([])
+  await mira.json('POST', '/skills', { label: 'Oats', declarative: 'Soak them', shared: true })
+  expect(await aino.list()).toEqual(['Oats: org'])
 })
 
 test('of two colleagues’ skills with one name, one is offered', async () => {

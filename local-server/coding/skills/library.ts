@@ -2,7 +2,7 @@ import { join } from 'node:path'
 import { asList, asText, isRecord, recordsOf, textsOf } from '../../../shared/json'
 import { readJsonFile, writeJson } from '../../../node/files'
 import type { Item } from '../../../node/collection'
-import { allSkills, isOwn, skillFile } from '../../store/skills'
+import { allSkills, isOwn, isSwitchedOn, skillFile } from '../../store/skills'
 import type { Skills } from '../../store/skills'
 import type { CodeProjects } from '../projects'
 import type { Session } from '../../workbench/records'
@@ -158,7 +158,7 @@ const ownItem = (skill: Item): LibraryItem => ({
   source_name: isOwn(skill) ? 'Personal' : 'Verdile',
   path: isOwn(skill) ? nameOf(skill) : `${nameOf(skill)}/${SKILL_FILE}`,
   version: asText(skill.updatedAt),
-  enabled: skill.enabled !== false,
+  enabled: isSwitchedOn(skill),
   enabled_project_ids: [],
 })
 
