@@ -47,7 +47,7 @@ import { submissionRoutes } from './routes/submissions'
 import { voiceRoutes } from './routes/voice'
 import { workspaceRoutes } from './routes/artifacts/workspace'
 import { openCommentStore } from './publishing/comment-store'
-import { publishDocumentsAnew } from './publishing/follow-documents'
+import { publishDocumentsAnew, type UnsentPage } from './publishing/follow-documents'
 import { openHostedPages } from './publishing/hosted-pages'
 import { openScheduler } from './schedules/scheduler'
 import type { Scheduler } from './schedules/scheduler'
@@ -85,7 +85,8 @@ export async function createLocalServer(
   const coding = openCoding(join(root, 'server'), stores, { speed, release: launch.release })
   const hostedPages = openHostedPages(stores, launch.hostedOrigin)
   const comments = openCommentStore(join(root, 'server'))
-  publishDocumentsAnew(documents, stores, hostedPages)
+  const unsentPages = openCollection<UnsentPage>(join(root, 'server'), 'unsent-pages')
+  publishDocumentsAnew(documents, stores, unsentPages, hostedPages)
   const routes: readonly Route[] = [
     ...settingsRoutes(stores),
     ...runtimeRoutes(stores, comments),
@@ -130,5 +131,6 @@ export async function createLocalServer(
     ...responseRoutes(stores, turns),
   ]
   const open = [...healthRoutes(launch, stores), ...previewRoutes(previews)]
-  return { answer: guardedApi({ ...launch, open, routes }), turns, scheduler, coding }
+  const answer = guardedApi({ ...launch, open, routes, onAdmitted: hostedPages.meet })
+  return { answer, turns, scheduler, coding }
 }

@@ -16,10 +16,12 @@ interface Access {
   /** Routes that ask for no key. */
   readonly open: readonly Route[]
   readonly routes: readonly Route[]
+  /** Hears of each request that has shown the key. */
+  readonly onAdmitted: (request: IncomingMessage) => void
 }
 
 export const guardedApi =
-  ({ authToken, windowProof, open, routes }: Access): Answer =>
+  ({ authToken, windowProof, open, routes, onAdmitted }: Access): Answer =>
   async (request, url) => {
     if (!url.pathname.startsWith(`${API}/`)) return notFound('This address')
     const [method, path] = [methodOf(request), url.pathname.slice(API.length)]
@@ -27,6 +29,7 @@ export const guardedApi =
     if (!openRoute && !isSameSecret(bearerOf(request), authToken)) {
       return refuse(401, 'This request carries no valid key for the local server.', 'unauthorized')
     }
+    if (!openRoute) onAdmitted(request)
     // A page in a sandboxed frame has no origin. It may read what it is shown, and change nothing.
     if (method !== 'GET' && header(request, 'origin') === 'null') {
       return refuse(403, 'A previewed page cannot change anything here.', 'forbidden')

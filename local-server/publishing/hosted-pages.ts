@@ -2,7 +2,7 @@ import { openTurns } from '../../shared/turns'
 import type { Call } from '../../node/http/calls'
 import { json, refuse } from '../../node/http/replies'
 import type { EventChannel, Reply } from '../../node/http/replies'
-import { asRecord, type JsonRecord, parseJson, recordsOf } from '../../shared/json'
+import { asRecord, asText, type JsonRecord, parseJson, recordsOf } from '../../shared/json'
 import type { Stores } from '../stores'
 
 /** Who asks, by what came along with the request. */
@@ -10,6 +10,11 @@ export type Asking = Pick<Call, 'headers'>
 
 /** Where pages are shared, in the name of whoever is signed in. */
 export interface HostedPages {
+  /**
+   * On a hosted server nobody hands a key over: what it does by itself is done in the name of the
+   * person whose server it is, as they last came in.
+   */
+  readonly meet: (call: Asking) => void
   /** What the service answers. Without one, the refusal that the app is to hear. */
   readonly ask: (call: Asking, method: string, path: string, body?: object) => Promise<Answer>
   /** Hands a request on as it is, and its answer back. */
@@ -31,9 +36,10 @@ const EXPIRED = refuse(401, 'Sign in again to share.', 'publish_credential_rejec
 
 /** @param origin of the service, where the settings don't say it */
 export function openHostedPages({ hosted, settings }: Stores, origin?: string): HostedPages {
-  const headersOf = ({ headers }: Asking) => {
-    const own = headers['x-verdile-authorization']
-    const token = typeof own === 'string' ? own : hosted.value() && `Bearer ${hosted.value()}`
+  let lastMet = ''
+  const ownToken = ({ headers }: Asking) => asText(headers['x-verdile-authorization'])
+  const headersOf = (call: Asking) => {
+    const token = ownToken(call) || (hosted.value() ? `Bearer ${hosted.value()}` : lastMet)
     return token ? { Authorization: token } : null
   }
   const request = async (call: Asking, path: string, init: Omit<RequestInit, 'headers'>) => {
@@ -60,6 +66,9 @@ export function openHostedPages({ hosted, settings }: Stores, origin?: string): 
   const turns = openTurns()
 
   return {
+    meet(call) {
+      if (origin) lastMet = ownToken(call) || lastMet
+    },
     inTurn: turns.take,
     ask,
     async ofColleagues(call) {

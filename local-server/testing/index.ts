@@ -36,6 +36,10 @@ export async function startTestServer(
     /** The language that the page names. */
     readonly language?: string
     readonly colleagueSkills?: SharedSkills
+    /** The service behind a hosted server. */
+    readonly hostedOrigin?: string
+    /** What comes along with every request. */
+    readonly headers?: Readonly<Record<string, string>>
     /** Where added servers are found. Whoever names it speaks as the app, which alone may add them. */
     readonly internet?: Internet
   } = {},
@@ -49,6 +53,7 @@ export async function startTestServer(
     appSecret: APP_SECRET,
     authToken: AUTH,
     windowProof: PROOF,
+    hostedOrigin: given.hostedOrigin,
   }
   const server = await createLocalServer(
     launch,
@@ -82,6 +87,7 @@ export async function startTestServer(
         ...(given.internet ? { 'X-Brisel-App-Secret': APP_SECRET } : {}),
         ...(given.language ? { 'X-Brisel-UI-Locale': given.language } : {}),
         ...(form ? {} : { 'Content-Type': 'application/json' }),
+        ...given.headers,
       },
       ...(body === undefined ? {} : { body: form ? body : JSON.stringify(body) }),
     })
