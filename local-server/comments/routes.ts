@@ -93,9 +93,11 @@ export function commentRoutes(at: `/${string}`, admit: Admit) {
     ),
     route(
       `POST ${at}/threads/{thread}/replies`,
-      onThread(async ({ threads, author }, thread, body) => {
+      onThread(async ({ threads, author, role }, thread, body) => {
         const words = wordsIn(body)
-        return words ? json(await threads.reply(thread, author, words)) : needsWords
+        // What its owner adds to a comment that they have resolved is no news to them.
+        const isNews = role !== 'owner'
+        return words ? json(await threads.reply(thread, author, words, isNews)) : needsWords
       }),
     ),
     route(

@@ -29,6 +29,8 @@ export interface Thread extends Item {
   readonly created_at: string
   readonly updated_at: string
   readonly actor_user_id: string
+  /** Others could read it once, and will again when its subject is shared anew. */
+  readonly wasShared?: boolean
   readonly payload: {
     readonly text: string
     readonly author: Author
@@ -54,7 +56,8 @@ export interface Threads {
   readonly all: () => readonly Thread[]
   readonly get: (id: string) => Thread | undefined
   readonly create: (author: Author, thread: NewThread) => Promise<Thread>
-  readonly reply: (thread: Thread, author: Author, text: string) => Promise<Thread>
+  /** @param isNews where it opens again what was resolved */
+  readonly reply: (thread: Thread, author: Author, text: string, isNews: boolean) => Promise<Thread>
   readonly setStatus: (thread: Thread, author: Author, status: string) => Promise<Thread>
   readonly edit: (thread: Thread, text: string) => Promise<Thread>
   readonly editReply: (
@@ -72,13 +75,18 @@ export interface Threads {
   readonly follow: (channel: EventChannel, since: string) => () => void
   /** For a thing that moves to another server with all that was said about it. */
   readonly takeOver: (threads: readonly Thread[]) => Promise<void>
-  /** For a thing that has gone elsewhere, or is no more. */
-  readonly forget: () => Promise<void>
+  /** For what has gone elsewhere, or is no more. */
+  readonly forget: (isGone?: (thread: Thread) => boolean) => Promise<void>
 }
 
 export interface Discussions {
-  readonly of: (subject: string) => Threads
+  /** @param isMeant for a reader who may not see all of them */
+  readonly of: (subject: string, isMeant?: (thread: Thread) => boolean) => Threads
 }
+
+/** Whether somebody has written in it. */
+export const takesPart = (reader: string, { payload }: Thread): boolean =>
+  [payload, ...payload.replies].some(({ author }) => author.user_id === reader)
 
 const now = () => new Date().toISOString()
 
@@ -86,13 +94,15 @@ export function openDiscussions(
   threads: Collection<Thread>,
   marks: Collection<ReadMark>,
 ): Discussions {
-  const followers = new Map<string, Set<EventChannel>>()
-  const tell = (subject: string, event: JsonRecord) => {
-    for (const channel of followers.get(subject) ?? []) channel.send(event)
+  const followers = new Map<string, Map<EventChannel, (thread: Thread) => boolean>>()
+  const tell = (thread: Thread, event: JsonRecord) => {
+    for (const [channel, isMeant] of followers.get(thread.subject) ?? []) {
+      if (isMeant(thread)) channel.send(event)
+    }
   }
   const save = async (thread: Thread, type: string) => {
     const saved = await threads.put(thread)
-    tell(saved.subject, { ...saved, type })
+    tell(saved, { ...saved, type })
     return saved
   }
   const change = (thread: Thread, actor: string, fields: Partial<Thread>) =>
@@ -110,14 +120,17 @@ export function openDiscussions(
     thread: Thread,
     actor: string,
     replies: (before: readonly Reply[]) => readonly Reply[],
+    fields: Partial<Thread> = {},
   ) => {
     const { payload } = thread
-    return change(thread, actor, { payload: { ...payload, replies: replies(payload.replies) } })
+    const changed = { ...payload, replies: replies(payload.replies) }
+    return change(thread, actor, { ...fields, payload: changed })
   }
 
   return {
-    of(subject) {
-      const own = () => threads.all().filter((thread) => thread.subject === subject)
+    of(subject, isMeant = () => true) {
+      const own = () =>
+        threads.all().filter((thread) => thread.subject === subject && isMeant(thread))
       const markOf = (reader: string) => `${subject}|${reader}`
       return {
         all: own,
@@ -137,11 +150,16 @@ export function openDiscussions(
             },
             'thread.created',
           ),
-        reply: (thread, author, text) =>
-          withReplies(thread, author.user_id, (before) => [
-            ...before,
-            { id: randomUUID(), text, author, created_at: now(), edited_at: null },
-          ]),
+        reply: (thread, author, text, isNews) =>
+          withReplies(
+            thread,
+            author.user_id,
+            (before) => [
+              ...before,
+              { id: randomUUID(), text, author, created_at: now(), edited_at: null },
+            ],
+            isNews && thread.status === 'resolved' ? { status: 'open' } : {},
+          ),
         setStatus: (thread, { user_id }, status) => change(thread, user_id, { status }),
         edit: (thread, text) =>
           change(thread, thread.payload.author.user_id, {
@@ -153,9 +171,9 @@ export function openDiscussions(
           ),
         removeReply: (thread, { user_id }, reply) =>
           withReplies(thread, user_id, (before) => before.filter(({ id }) => id !== reply)),
-        async remove({ id }) {
-          await threads.remove((thread) => thread.id === id)
-          tell(subject, { type: 'thread.deleted', id })
+        async remove(gone) {
+          await threads.remove(({ id }) => id === gone.id)
+          tell(gone, { type: 'thread.deleted', id: gone.id })
         },
         unread(reader) {
           const since = marks.get(markOf(reader))?.at ?? ''
@@ -170,8 +188,8 @@ export function openDiscussions(
           for (const thread of own().filter(({ updated_at }) => updated_at > since)) {
             channel.send({ ...thread, type: 'thread.updated' })
           }
-          const listening = followers.get(subject) ?? new Set()
-          followers.set(subject, listening.add(channel))
+          const listening = followers.get(subject) ?? new Map()
+          followers.set(subject, listening.set(channel, isMeant))
           return () => listening.delete(channel)
         },
         async takeOver(moved) {
@@ -180,10 +198,10 @@ export function openDiscussions(
             if (thread.version > known) await threads.put({ ...thread, subject })
           }
         },
-        async forget() {
-          await threads.remove((thread) => thread.subject === subject)
+        async forget(isGone = () => true) {
+          await threads.remove((thread) => thread.subject === subject && isGone(thread))
           // Whoever follows them asks again, and hears where they are now.
-          for (const channel of followers.get(subject) ?? []) channel.end()
+          for (const channel of followers.get(subject)?.keys() ?? []) channel.end()
         },
       }
     },

@@ -9,7 +9,10 @@ import type { Artifact } from '../store/artifacts'
 import { openCollection } from '../../node/collection'
 import type { Item } from '../../node/collection'
 
-/** What is said about artifacts that nobody else can open. All else lies where they are shared. */
+/**
+ * What is said about artifacts that nobody else can open, and stays here when they are shared. All
+ * that others may read lies where they are shared.
+ */
 export interface CommentStore {
   /**
    * The person whose server this is. Without a token, as they were last met: the app hands it over a
@@ -19,9 +22,10 @@ export interface CommentStore {
   readonly of: (artifact: Artifact) => Threads
   readonly saveImage: (artifact: Artifact, name: string, bytes: Buffer) => Promise<void>
   readonly image: (artifact: Artifact, name: string) => Promise<Buffer | null>
-  /** All of it, for the page that is about to be shared. */
+  /** What others have read before, for the page that is about to be shared again. */
   readonly toMove: (artifact: Artifact) => Promise<object>
-  readonly forget: (artifact: Artifact) => Promise<void>
+  /** That has arrived there. */
+  readonly haveMoved: (artifact: Artifact) => Promise<void>
   readonly takeBack: (artifact: Artifact, said: JsonRecord) => Promise<void>
 }
 
@@ -57,16 +61,21 @@ export function openCommentStore(root: string): CommentStore {
     saveImage: (artifact, name, bytes) => writeWhole(join(homeOf(artifact), name), bytes),
     image: (artifact, name) => orIfMissing(readFile(join(homeOf(artifact), name)), null),
     async toMove(artifact) {
-      const images = await packImages(homeOf(artifact))
-      return { threads: discussions.of(artifact.id).all(), images }
+      const threads = discussions.of(artifact.id, wasShared).all()
+      const words = JSON.stringify(threads)
+      const images = await packImages(homeOf(artifact), (name) => words.includes(name))
+      return { threads, images }
     },
-    forget: ({ id }) => discussions.of(id).forget(),
+    haveMoved: ({ id }) => discussions.of(id).forget(wasShared),
     async takeBack(artifact, { threads, images }) {
       await unpackImages(homeOf(artifact), images)
-      await discussions.of(artifact.id).takeOver(asList(threads) as readonly Thread[])
+      const moved = asList(threads) as readonly Thread[]
+      await discussions.of(artifact.id).takeOver(moved.map((one) => ({ ...one, wasShared: true })))
     },
   }
 }
+
+const wasShared = (thread: Thread): boolean => thread.wasShared === true
 
 /** What somebody wrote before they signed in is theirs afterwards. */
 function signedBy(author: Author, thread: Thread): Thread {

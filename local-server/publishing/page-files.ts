@@ -34,7 +34,7 @@ export async function filesToShare({ folder, file, title }: Artifact): Promise<S
     return { entry: own, files: files.filter(({ path }) => path === own || path !== file) }
   const body = isText(file)
     ? `<pre>${escapeHtml(await readFile(join(folder, file), 'utf8'))}</pre>`
-    : `<p><a href="${encodeURIComponent(file)}" download>${escapeHtml(basename(file))}</a></p>`
+    : `<p><a href="${encodeURIComponent(file)}?download">${escapeHtml(basename(file))}</a></p>`
   const entry = 'shared-page.html'
   const content = Buffer.from(page(title, body)).toString('base64')
   return { entry, files: [...files, { path: entry, content }] }

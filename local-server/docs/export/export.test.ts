@@ -25,6 +25,9 @@ const WRITTEN = `1. Mix **rye**
 | Rye | 1.200 |
 | Spelt | 31,5 |`
 
+/** Without the names by which comments find their blocks. */
+const unnamed = (page: string) => page.replaceAll(/ id="blk-[\w-]+"/g, '')
+
 test('a document takes its pictures, charts, numbers, ticks and emphasis along', async () => {
   const folder = await mkdtemp(join(tmpdir(), 'brisel-export-test-'))
   onTestFinished(() => rm(folder, { recursive: true }))
@@ -36,7 +39,7 @@ test('a document takes its pictures, charts, numbers, ticks and emphasis along',
   const tabs = [{ id: 't', title: 'A', blocks: [...blocks, chart] }]
   const document = await withPictures({ title: 'Plan', tabs, rev: 1 }, folder)
 
-  const page = pageOf(document)
+  const page = unnamed(pageOf(document))
   expect(page.match(/<img src="data:image\/svg\+xml;base64,/g)).toHaveLength(2)
   expect(page).toContain('<ol start="2"><li>Wait')
   expect(page.match(/<table>/g)).toHaveLength(1)
@@ -64,7 +67,7 @@ test('every form names the document, its tabs and its callouts, and leaves out w
     ],
   })
   if (!read) throw new Error('This is no document.')
-  const page = pageOf(read)
+  const page = unnamed(pageOf(read))
   expect(page).toMatch(/<h1>Bread<\/h1><aside><strong>Mind<.*hot<\/aside><h2>Rye<\/h2><p>Slow/)
   const markdown = markdownOf(read)
   expect(markdown).toMatch(

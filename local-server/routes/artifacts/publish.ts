@@ -43,7 +43,7 @@ export function publishRoutes(stores: Stores, hosted: HostedPages, comments: Com
   const keep = async (artifact: Artifact, answer: JsonRecord, revisionId?: string) => {
     const known = sharedPages.get(artifact.id)
     await sharedPages.put(sharedPage(artifact.id, revisionId ?? known?.revisionId ?? '', answer))
-    if (!known?.url) await comments.forget(artifact)
+    if (!known?.url) await comments.haveMoved(artifact)
     return json(answer)
   }
   const forget = (artifact: Artifact) => sharedPages.remove(({ id }) => id === artifact.id)
@@ -73,7 +73,7 @@ export function publishRoutes(stores: Stores, hosted: HostedPages, comments: Com
         )
       : publish(artifact, call, access)
   }
-  /** Where nobody knew that it is there, what was said here belongs there, too. */
+  /** Where nobody knew that it is there, what others had read before belongs there, too. */
   const look = async (artifact: Artifact, call: Call) =>
     isShared(sharedPages, artifact)
       ? hosted.ask(call, 'GET', at(artifact))

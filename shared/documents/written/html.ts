@@ -43,10 +43,14 @@ export function blocksHtml(tab: Pick<DocTab, 'blocks'>, chipText: ChipText): str
     const begin = start > 1 ? `<${list} start="${start}">` : `<${list}>`
     const opens = list && listOf(blocks[at - 1]) !== list ? begin : ''
     const closes = list && listOf(blocks[at + 1]) !== list ? `</${list}>` : ''
-    return `${opens}${blockHtml(block, tab, inline)}${closes}`
+    return `${opens}${named(block, blockHtml(block, tab, inline))}${closes}`
   })
   return parts.join('')
 }
+
+/** Comments find the block again by this name, in the app and in the page. */
+const named = ({ id }: DocBlock, html: string): string =>
+  html.replace(/^<\w+/, (tag) => `${tag} id="blk-${escapeHtml(id)}"`)
 
 function textHtml(block: DocText, inline: Inline): string {
   const text = inline(block.text)

@@ -1,16 +1,10 @@
 import { asText, isRecord, recordsOf } from '../../../shared/json'
-import {
-  imageReply,
-  isImageName,
-  nameOfImage,
-  NO_PICTURE,
-} from '../../../local-server/comments/images'
+import { showImage, takeImage } from '../../../local-server/comments/images'
 import { commentRoutes } from '../../../local-server/comments/routes'
 import type { Call } from '../../../node/http/calls'
 import { json, notFound, refuse } from '../../../node/http/replies'
 import type { Reply } from '../../../node/http/replies'
 import { route } from '../../../node/http/router'
-import { readUploads } from '../../../node/http/uploads'
 import type { Account, Accounts } from '../accounts'
 import { isColleague, teamsIn } from '../directory'
 import { forSignedIn } from '../signed-in'
@@ -142,20 +136,13 @@ export function publicationRoutes(accounts: Accounts, tokens: Tokens, publicatio
     ),
     route(
       `POST ${AT}/images`,
-      onPage(async (publication, call) => {
-        const [image] = await readUploads(call, 'file')
-        const id = image && nameOfImage(image)
-        if (!id) return NO_PICTURE
-        await publications.saveImage(publication, id, image.bytes)
-        return json({ id })
-      }),
+      onPage((publication, call) =>
+        takeImage(call, (id, bytes) => publications.saveImage(publication, id, bytes)),
+      ),
     ),
     route(
       `GET ${AT}/images/{image}`,
-      onPage(async (publication, { params: { image = '' } }) => {
-        const bytes = isImageName(image) ? await publications.image(publication, image) : null
-        return bytes ? imageReply(image, bytes) : notFound('This image')
-      }),
+      onPage((publication, call) => showImage(call, (id) => publications.image(publication, id))),
     ),
     ...commentRoutes(`${AT}/comments`, (call) => {
       const account = accounts.get(tokens.accountOf(call.headers.authorization) ?? '')

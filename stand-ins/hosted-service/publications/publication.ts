@@ -81,6 +81,15 @@ export function admission(publication: Publication, { account, password }: Visit
   return isNamed ? 'open' : 'refused'
 }
 
+/** Its owner knows them: they read all that is said there, not just what they take part in. */
+export const isKnownReader = (
+  { owner, organization, access }: Publication,
+  account: Account,
+): boolean =>
+  account.id === owner ||
+  isColleague(account, organization) ||
+  access.emails.includes(account.email.toLowerCase())
+
 /** It was shared with them by name, or with all of their organisation. */
 export const isMeantFor = (publication: Publication, account: Account): boolean =>
   publication.owner !== account.id &&

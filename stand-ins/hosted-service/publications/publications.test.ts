@@ -2,24 +2,24 @@ import { randomUUID } from 'node:crypto'
 import type { AddressInfo } from 'node:net'
 import { setTimeout as wait } from 'node:timers/promises'
 import { expect, onTestFinished, test } from 'vitest'
-import { asRecord, recordsOf } from '../../../shared/json'
+import { asRecord, asText, type JsonRecord, recordsOf } from '../../../shared/json'
 import { serve } from '../../../node/http/serve'
 import { findRoute } from '../../../node/http/router'
 import { callOf, methodOf } from '../../../node/http/serve'
 import { notFound } from '../../../node/http/replies'
-import { startTestServer } from '../../../local-server/testing'
+import { startTestServer, type TestServer } from '../../../local-server/testing'
+import { testFolder } from '../../../local-server/testing/coding'
 import { openAccounts } from '../accounts'
 import { openTokens } from '../tokens'
 import { publicationRoutes } from './owner-routes'
 import { openPublications } from './store'
 import { visitorRoutes } from './visitor-routes'
 
-/** A service with pages, and a local server of Mira's that shares there. */
-async function start() {
-  const server = await startTestServer()
+/** A service with pages, for a local server whose data lie there. */
+async function startService(root: string) {
   const accounts = await openAccounts(null)
   const tokens = openTokens()
-  const publications = await openPublications(server.root)
+  const publications = await openPublications(root)
   const routes = [
     ...publicationRoutes(accounts, tokens, publications),
     ...visitorRoutes(accounts, publications),
@@ -40,10 +40,15 @@ async function start() {
   const origin = `http://127.0.0.1:${(http.address() as AddressInfo).port}`
   const mira = accounts.get('mira')
   if (!mira) throw new Error('Mira is gone')
+  return { accounts, tokens, service, origin, key: tokens.issue(mira, undefined, 600) }
+}
+
+/** A local server of Mira's that shares what the agent made. */
+async function start() {
+  const server = await startTestServer()
+  const { accounts, tokens, service, origin, key: value } = await startService(server.root)
   await server.json('PUT', '/settings', { values: { quorl_url: origin } })
-  await server.json('PUT', '/runtime-credential/quorl', {
-    value: tokens.issue(mira, undefined, 600),
-  })
+  await server.json('PUT', '/runtime-credential/quorl', { value })
   await server.say('/scenario page')
   const [artifact] = recordsOf((await server.json('GET', '/artifacts')).list)
   const path = String(artifact?.path)
@@ -65,12 +70,12 @@ async function start() {
     },
     stop: () => server.json('DELETE', `/publish?path=${encodeURIComponent(path)}`),
     comment: (text: string) => server.json('POST', `${key}/threads`, { text }),
-    said: async () => {
-      const { threads } = await server.json('GET', `${key}/threads`)
-      return recordsOf(threads).map(({ payload }) => asRecord(payload).text)
-    },
+    said: async () => wordsOf(await server.json('GET', `${key}/threads`)),
   }
 }
+
+const wordsOf = ({ threads }: JsonRecord) =>
+  recordsOf(threads).map(({ payload }) => asRecord(payload).text)
 
 /** A browser in which somebody says who they are. */
 function visitor() {
@@ -98,6 +103,10 @@ function visitor() {
       return `${answer.status} ${await answer.text()}`
     },
     write,
+    async read(url: string) {
+      const answer = await fetch(`${url}/comments/threads?status=all`, { headers: { cookie } })
+      return wordsOf(asRecord(await answer.json()))
+    },
     comment: (url: string, text: string) =>
       write(url, '/threads', JSON.stringify({ text, selector: 'h1' })),
   }
@@ -129,7 +138,10 @@ test('a page is open to those who are meant, for as long as it is shared', async
   await aino.say(url, { password: 'rye' })
   expect(await aino.see(url)).toContain('<iframe')
   await share({ mode: 'password', password: 'wheat' })
-  expect(await aino.see(url)).toContain('That was not it')
+  // They have typed nothing since it was changed.
+  expect(await aino.see(url)).not.toContain('That was not it')
+  await aino.say(url, { password: 'rye' })
+  expect(await aino.see(`${url}?wrong`)).toContain('That was not it')
 
   expect(await stop()).toMatchObject({ takenDown: true })
   expect(await jonas.see(url)).toMatch(/^404/)
@@ -151,6 +163,90 @@ test('colleagues find what is meant for them, and nothing else', async () => {
   const ids = { allowed_user_ids: ['aino', 'jonas'] }
   expect(await readers({ mode: 'restricted', ...ids })).toEqual([false, true, false])
   expect(await readers({ mode: 'public' })).toEqual([false, false, false])
+})
+
+test('what was said before stays with its owner, and strangers read what they take part in', async () => {
+  const { server, key, share, stop, comment, said } = await start()
+  await comment('Only for me')
+  const url = String((await share({ mode: 'public' })).url)
+  const [aino, jonas] = [visitor(), visitor()]
+  await aino.say(url, { account: 'aino' })
+  await jonas.say(url, { account: 'jonas' })
+  await comment('For all of us')
+  await aino.comment(url, 'Colleagues talk')
+  await jonas.comment(url, 'A stranger asks')
+  expect(await aino.read(url)).toEqual(['For all of us', 'Colleagues talk', 'A stranger asks'])
+  expect(await jonas.read(url)).toEqual(['A stranger asks'])
+  const all = ['Only for me', 'For all of us', 'Colleagues talk', 'A stranger asks']
+  expect(await said()).toEqual(all)
+
+  // Each comment is answered where it lies.
+  const { threads } = await server.json('GET', `${key}/threads`)
+  const [own, , , asked] = recordsOf(threads).map(({ id }) => `/threads/${asText(id)}`)
+  expect((await server.call('POST', `${key}${own}/replies`, { text: 'Still' })).status).toBe(200)
+  // An answer opens again what was resolved, unless its owner gives it.
+  await server.json('POST', `${key}${asked}/status`, { status: 'resolved' })
+  const answer = { text: 'Done' }
+  expect(await server.json('POST', `${key}${asked}/replies`, answer)).toMatchObject({
+    status: 'resolved',
+  })
+  await jonas.write(url, `${asked}/replies`, '{"text": "Not quite"}')
+  expect(await said()).toEqual(all)
+
+  await stop()
+  expect(await said()).toEqual(all)
+  const again = String((await share({ mode: 'public' })).url)
+  await aino.say(again, { account: 'aino' })
+  expect(await aino.read(again)).toEqual(all.slice(1))
+})
+
+/** A document that is shared, and how others see it. */
+async function shareDocument(server: TestServer) {
+  await server.say('/scenario doc')
+  const [card] = recordsOf((await server.json('GET', '/artifacts')).list)
+  const [id, path] = [asText(card?.id), asText(card?.path)]
+  const { url } = await server.json('POST', '/publish', { path, access: { mode: 'public' } })
+  const reader = visitor()
+  return {
+    write: (markdown: string) =>
+      server.call('POST', `/docs/local/${id}/ops`, {
+        ops: [{ op: 'insert', position: 'end', markdown }],
+      }),
+    seen: async () => {
+      const page = await reader.see(String(url))
+      const frame = /iframe src="([^"]+)"/.exec(page)?.[1] ?? ''
+      return reader.see(new URL(frame, String(url)).href)
+    },
+  }
+}
+
+test('an edit that could not be sent reaches its readers after the next start', async () => {
+  const root = testFolder()
+  const { origin, key } = await startService(root)
+  const begin = async () => {
+    const server = await startTestServer({ root })
+    await server.json('PUT', '/settings', { values: { quorl_url: origin } })
+    await server.json('PUT', '/runtime-credential/quorl', { value: key })
+    return server
+  }
+  const server = await begin()
+  const { write, seen } = await shareDocument(server)
+  const nowhere = 'http://127.0.0.1:9'
+  await server.json('PUT', '/settings', { values: { quorl_url: nowhere } })
+  expect((await write('Rye on Monday')).status).toBe(200)
+  server.kill()
+  expect(await seen()).not.toContain('Rye on Monday')
+  await begin()
+  await expect.poll(seen, { timeout: 15_000 }).toContain('Rye on Monday')
+})
+
+test('a hosted server sends edits in the name of who makes them', async () => {
+  const { origin, key } = await startService(testFolder())
+  const headers = { 'X-Verdile-Authorization': `Bearer ${key}` }
+  const server = await startTestServer({ hostedOrigin: origin, headers })
+  const { write, seen } = await shareDocument(server)
+  await write('Rye on Monday')
+  await expect.poll(seen, { timeout: 15_000 }).toContain('Rye on Monday')
 })
 
 test('a slow service loses no comment, and never calls a page private that is not', async () => {

@@ -4,12 +4,13 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { asList, type JsonRecord } from '../../../shared/json'
 import { packImages, unpackImages } from '../../../local-server/comments/images'
-import { openDiscussions } from '../../../local-server/comments/threads'
+import { openDiscussions, takesPart } from '../../../local-server/comments/threads'
 import type { Thread, Threads } from '../../../local-server/comments/threads'
 import { freeName, inside, orIfMissing, writeWhole } from '../../../node/files'
 import { openCollection } from '../../../node/collection'
 import { slugOf } from '../../../local-server/store/projects'
 import type { Account } from '../accounts'
+import { isKnownReader } from './publication'
 import type { Publication } from './publication'
 import type { Visit } from './visits'
 
@@ -33,7 +34,8 @@ export interface Publications {
   readonly said: (publication: Publication) => Promise<object>
   readonly takeDown: (publication: Publication) => Promise<void>
   readonly file: (publication: Publication, path: string) => Promise<string | null>
-  readonly comments: (publication: Publication) => Threads
+  /** @param reader who may not see all of them */
+  readonly comments: (publication: Publication, reader?: Account) => Threads
   /** What was said before others could open it. */
   readonly takeOver: (publication: Publication, said: JsonRecord) => Promise<void>
   /** Pictures in comments, by their names. */
@@ -100,7 +102,10 @@ export async function openPublications(folder: string | null): Promise<Publicati
       await rm(homeOf(publication), { recursive: true, force: true })
     },
     file: (publication, path) => inside(join(homeOf(publication), publication.current), path),
-    comments: ({ id }) => discussions.of(id),
+    comments(publication, reader) {
+      const seesAll = !reader || isKnownReader(publication, reader)
+      return discussions.of(publication.id, (one) => seesAll || takesPart(reader.id, one))
+    },
     async takeOver(publication, { threads, images }) {
       await unpackImages(imagesOf(publication), images)
       await discussions.of(publication.id).takeOver(asList(threads) as readonly Thread[])

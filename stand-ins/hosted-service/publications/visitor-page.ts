@@ -11,6 +11,16 @@ nav { position: fixed; right: 16px; bottom: 16px; display: flex; align-items: ce
 nav button, nav a { padding: 4px 12px; border: 0; border-radius: 99px; background: #fff; color: #1b1d1f; font: inherit; text-decoration: none; cursor: pointer }
 nav button[aria-pressed='true'] { background: #7cc8d6 }`
 
+/** What the script around the page says, and the comments in it. */
+const TEXTS = {
+  placeholder: 'Add a comment…',
+  reply: 'Reply…',
+  send: 'Send',
+  rest: 'Other comments',
+  closed: 'You can’t comment here any more. Copy your words if you want to keep them.',
+  failed: 'This could not be sent. Try again.',
+}
+
 /** The page of an artifact: itself, in a frame of its own, and the way to say something about it. */
 export const visitorPage = (
   publication: Publication,
@@ -19,12 +29,15 @@ export const visitorPage = (
 ): string => `<!doctype html>
 <html lang="en"><head><meta charset="utf-8"><meta name="viewport" content="width=device-width">
 <title>${escapeHtml(publication.title)}</title><link rel="icon" href="data:,"><style>${STYLE}</style></head>
-<body><template><iframe src="${escapeHtml(frame)}" title="${escapeHtml(publication.title)}" sandbox="allow-scripts allow-popups allow-forms"></iframe></template>
+<body><template><iframe src="${escapeHtml(frame)}" title="${escapeHtml(publication.title)}" sandbox="allow-scripts allow-popups allow-forms allow-downloads"></iframe></template>
 <nav>${
   visitor
     ? `${escapeHtml(visitor.name)} <button type="button" aria-pressed="false">Comment</button>`
     : `<a href="?who">Sign in to comment</a>`
 }</nav>
+<dl hidden>${Object.entries(TEXTS)
+  .map(([name, text]) => `<dd data-name="${name}">${escapeHtml(text)}</dd>`)
+  .join('')}</dl>
 <script>${script}</script></body></html>
 `
 

@@ -1,6 +1,7 @@
 import { randomBytes, randomUUID } from 'node:crypto'
 import { readFile } from 'node:fs/promises'
 import { asText } from '../../../shared/json'
+import { showImage, takeImage } from '../../../local-server/comments/images'
 import { commentRoutes } from '../../../local-server/comments/routes'
 import { isFile } from '../../../node/files'
 import { STORAGE_SCRIPT } from '../../../node/frame-scripts'
@@ -52,8 +53,8 @@ export function visitorRoutes(accounts: Accounts, publications: Publications) {
     return isLetIn ? { publication, visitor } : null
   }
 
-  const gate = (how: Exclude<Admission, 'open'>, { account, password }: Visitor) => {
-    if (how === 'password') return html(passwordPage(password !== ''))
+  const gate = (how: Exclude<Admission, 'open'>, { account }: Visitor, isWrong: boolean) => {
+    if (how === 'password') return html(passwordPage(isWrong))
     return html(how === 'refused' && account ? refusedPage(account) : whoPage(accounts.list()))
   }
   const open = (publication: Publication, visitor: Visitor) => {
@@ -69,7 +70,7 @@ export function visitorRoutes(accounts: Accounts, publications: Publications) {
     const visitor = visitorOf(call)
     if (call.query.has('who')) return html(whoPage(accounts.list()))
     const how = admission(publication, visitor)
-    return how === 'open' ? open(publication, visitor) : gate(how, visitor)
+    return how === 'open' ? open(publication, visitor) : gate(how, visitor, call.query.has('wrong'))
   }
 
   return [
@@ -85,15 +86,22 @@ export function visitorRoutes(accounts: Accounts, publications: Publications) {
         passwords: new Map([...known.passwords, ...(password ? [[slug, password] as const] : [])]),
       })
       const cookie = `${COOKIE}=${browser}; Path=/pages; HttpOnly; SameSite=Lax`
-      return html('', 303, { Location: `/pages/${slug}`, 'Set-Cookie': cookie })
+      const access = publications.bySlug(slug)?.access
+      const isWrong = password !== null && access?.password !== password
+      const Location = `/pages/${slug}${isWrong ? '?wrong' : ''}`
+      return html('', 303, { Location, 'Set-Cookie': cookie })
     }),
-    route('GET /page-files/{ticket}/{path*}', async ({ params: { ticket = '', path = '' } }) => {
+    route('GET /page-files/{ticket}/{path*}', async ({ params, query }) => {
+      const { ticket = '', path = '' } = params
       const { slug = '', visitor } = tickets.get(ticket) ?? {}
       const publication = publications.bySlug(slug)
       const isLetIn = publication && visitor && admission(publication, visitor) === 'open'
       const file = isLetIn ? await publications.file(publication, path) : null
       if (!file || !(await isFile(file))) return notFound('This file')
-      if (!/\.html?$/i.test(file)) return serveFile(file, undefined, FOR_FRAMES)
+      if (!/\.html?$/i.test(file)) {
+        const kept = query.has('download') ? { 'Content-Disposition': 'attachment' } : {}
+        return serveFile(file, undefined, { ...FOR_FRAMES, ...kept })
+      }
       return withScript(
         await readFile(file, 'utf8'),
         `${STORAGE_SCRIPT};${COMMENT_LAYER}\n;${reading}`,
@@ -122,6 +130,18 @@ export function visitorRoutes(accounts: Accounts, publications: Publications) {
       })
       return json({ id })
     }),
+    route(`POST ${AT}/images`, async (call) => {
+      const met = letIn(call)
+      return met?.visitor.account
+        ? takeImage(call, (id, bytes) => publications.saveImage(met.publication, id, bytes))
+        : refuse(403, 'Sign in to comment.')
+    }),
+    route(`GET ${AT}/images/{image}`, async (call) => {
+      const met = letIn(call)
+      return met?.visitor.account
+        ? showImage(call, (id) => publications.image(met.publication, id))
+        : notFound('This image')
+    }),
     ...commentRoutes(`${AT}/comments`, (call) => {
       const met = letIn(call)
       const account = met?.visitor.account
@@ -129,7 +149,7 @@ export function visitorRoutes(accounts: Accounts, publications: Publications) {
       return {
         author: { user_id: account.id, email: account.email },
         role: account.id === met.publication.owner ? 'owner' : 'reviewer',
-        threads: publications.comments(met.publication),
+        threads: publications.comments(met.publication, account),
         canAddressWithAgent: false,
       }
     }),

@@ -33,16 +33,46 @@ addEventListener('storage', ({ key, oldValue, newValue }) => {
 frame.name = `brisel-kept:${JSON.stringify({ local: [...kept()], session: [] })}`
 slot.replaceWith(frame)
 
+const texts = Object.fromEntries(
+  [...document.querySelectorAll('dd')].map(({ dataset, textContent }) => [
+    dataset.name,
+    textContent,
+  ]),
+)
 const say = (message) =>
   frame.contentWindow.postMessage({ source: 'vekko-comments', ...message }, '*')
+const answered = async (asked) => {
+  const response = await asked
+  if (!response.ok) throw new Error(response.status < 500 ? texts.closed : texts.failed)
+  return response
+}
 const ask = async (method, path, body) => {
-  const response = await fetch(`${base}/comments${path}`, {
+  const asked = fetch(`${base}/comments${path}`, {
     method,
     headers: { 'Content-Type': 'application/json' },
     body: body && JSON.stringify(body),
   })
-  if (!response.ok) throw new Error(`${response.status}`)
-  return response.json()
+  return (await answered(asked)).json()
+}
+
+// Pictures travel in the text of a comment, by their names.
+const PICTURE = /\(brisel-image:([\da-f]{32}\.[a-z]+)\)/g
+async function sendPicture(image) {
+  const body = new FormData()
+  body.append('file', image, 'image')
+  const { id } = await (await answered(fetch(`${base}/images`, { method: 'POST', body }))).json()
+  return `![image](brisel-image:${id})`
+}
+const withPictures = async (text, images = []) =>
+  [text.trim(), (await Promise.all(images.map(sendPicture))).join('\n')]
+    .filter(Boolean)
+    .join('\n\n')
+const sent = new Set()
+async function showPicture(id) {
+  if (sent.has(id)) return
+  sent.add(id)
+  const response = await answered(fetch(`${base}/images/${id}`)).catch(() => sent.delete(id))
+  if (response instanceof Response) say({ type: 'images', images: { [id]: await response.blob() } })
 }
 
 const seconds = (time) => Math.floor(Date.parse(time) / 1000) || 0
@@ -68,14 +98,15 @@ async function refresh() {
   const now = JSON.stringify(comments)
   if (now === shown) return
   shown = now
-  say({ type: 'list', comments, viewer })
+  say({ type: 'list', comments, viewer, texts })
+  for (const [, id] of now.matchAll(PICTURE)) void showPicture(id)
 }
 
 const ROUTES = {
-  create: ({ selector, text }) => ['POST', '/threads', { selector: selector || null, text }],
-  reply: ({ id, text }) => ['POST', `/threads/${id}/replies`, { text }],
+  create: ({ selector }, text) => ['POST', '/threads', { selector: selector || null, text }],
+  reply: ({ id }, text) => ['POST', `/threads/${id}/replies`, { text }],
   status: ({ id, status }) => ['POST', `/threads/${id}/status`, { status }],
-  edit: ({ id, text }) => ['PATCH', `/threads/${id}`, { text }],
+  edit: ({ id }, text) => ['PATCH', `/threads/${id}`, { text }],
   delete: ({ id }) => ['DELETE', `/threads/${id}`],
 }
 
@@ -101,12 +132,25 @@ addEventListener('message', async ({ source, data }) => {
   }
   if (data.type === 'ready') {
     shown = ''
+    sent.clear()
     if (isWanted) say({ type: 'enter-mode' })
   }
   const route = ROUTES[data.type]
   if (route) {
-    const isTaken = await ask(...route(data)).then(Boolean, () => false)
-    say({ type: 'sent', isTaken })
+    const sending = withPictures(data.text ?? '', data.images).then((text) =>
+      ask(...route(data, text)),
+    )
+    say({
+      type: 'sent',
+      ...(await sending.then(
+        () => ({ isTaken: true }),
+        // Without an answer the browser has words of its own, which nobody else knows.
+        ({ name, message }) => ({
+          isTaken: false,
+          reason: name === 'TypeError' ? texts.failed : message,
+        }),
+      )),
+    })
   }
   if (button && (route || data.type === 'ready')) await refresh().catch(() => {})
 })

@@ -21,3 +21,12 @@ test('a comment stays with its element when the page is written anew', () => {
   document.body.innerHTML = '<main></main>'
   expect(place()).toBeUndefined()
 })
+
+test('a comment made in a document stands at its block in the page', () => {
+  document.body.innerHTML = '<p id="blk-b_1">Rye</p><p id="blk-b_2">Oats</p>'
+  const at = (...blocks: readonly string[]) =>
+    elementFor(JSON.stringify({ type: 'doc-block', tab: null, blocks, quote: '/* Oats */' }))
+  expect(at('b_gone', 'b_2')?.textContent).toBe('Oats')
+  expect(at('b_gone')).toBeNull()
+  expect(elementFor('{')).toBeNull()
+})

@@ -1,3 +1,5 @@
+import { asRecord, parseJson, textsOf } from '../../../../shared/json'
+
 /**
  * How a comment keeps its place in a page that is written anew. A selector leads to the element; a
  * remark in it holds the element's words, which lead there when others were put before it.
@@ -39,8 +41,16 @@ function find(selector: string): Element | null {
   }
 }
 
+/** The place of a comment that was made in a document, whose page names each of its blocks. */
+function blockFor(selector: string): Element | null {
+  const { blocks } = asRecord(parseJson(selector))
+  const found = textsOf(blocks).flatMap((id) => document.getElementById(`blk-${id}`) ?? [])
+  return found[0] ?? null
+}
+
 /** Null where it is gone. */
 export function elementFor(selector: string): Element | null {
+  if (selector.startsWith('{')) return blockFor(selector)
   const [path = '', remark = ''] = selector.split('/*')
   const there = path.trim() ? find(path) : null
   const words = remark.replace('*/', '').trim()

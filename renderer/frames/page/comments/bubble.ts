@@ -24,8 +24,11 @@ export interface WriterTexts {
 
 export interface Writer {
   readonly view: HTMLElement
-  /** What was not taken stays in the field. Answers whether this has sent something that was. */
-  readonly settle: (isTaken: boolean) => boolean
+  /**
+   * What was not taken stays in the field, with the reason below it where one is known. Answers whether
+   * this has sent something that was.
+   */
+  readonly settle: (isTaken: boolean, reason: string) => boolean
 }
 
 /** A field that sends with Enter. Pictures can be pasted into it. */
@@ -63,12 +66,15 @@ export function writer(
     images.push(...pasted)
     strip.append(...pasted.map(picture))
   })
-  const view = element('div', 'writer', strip, field, button)
+  const refusal = element('div', 'refusal')
+  refusal.role = 'alert'
+  const view = element('div', 'writer', strip, field, button, refusal)
   return {
     view,
-    settle(isTaken) {
+    settle(isTaken, reason) {
       const isMeant = field.readOnly
       field.readOnly = false
+      if (isMeant) refusal.textContent = isTaken ? '' : reason
       view.classList.toggle('is-refused', isMeant && !isTaken)
       if (!isMeant || !isTaken) return false
       field.value = ''

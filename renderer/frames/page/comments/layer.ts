@@ -2,16 +2,23 @@
  * Comments in the page itself: each stands at what it is about, and a press on something begins one.
  * Whoever shows the page keeps them; this only draws and asks.
  */
-import { isRecord } from '../../../../shared/json'
+import { asText, isRecord } from '../../../../shared/json'
 import { selectorOf } from './anchor'
 import { element, thread, writer, type Writer, type WriterTexts } from './bubble'
 import { createFloating } from './floating'
 import { STYLE } from './layer-style'
 import { drawPins, pinnedIn, statesOf, type Pinned } from './pins'
 import { createPlacing } from './placing'
+import { createRest } from './rest'
 import { hear, readComments, tell, type Comment } from './wire'
 
-const TEXTS = { placeholder: 'Add a comment…', reply: 'Reply…', send: 'Send' }
+const TEXTS = {
+  placeholder: 'Add a comment…',
+  reply: 'Reply…',
+  send: 'Send',
+  /** Named where nothing else lists the comments that have no place. */
+  rest: '',
+}
 
 function start(): void {
   const host = element('vekko-comments' as 'div')
@@ -49,6 +56,13 @@ function start(): void {
     floating.open(target, writing.view)
     writing.view.querySelector('textarea')?.focus()
   }
+  const press = (one: Pinned) => {
+    if (floating.holdsWords()) return
+    if (opened === one.comment.id) close()
+    else openThread(one)
+  }
+  const rest = createRest(press)
+  root.append(rest.view)
   const placing = createPlacing({
     host,
     onPoint: (target) => floating.isOpen() || floating.outline(target),
@@ -65,19 +79,17 @@ function start(): void {
 
   function draw(): void {
     const pinned = pinnedIn(comments)
-    const onPress = (one: Pinned) => {
-      if (floating.holdsWords()) return
-      if (opened === one.comment.id) close()
-      else openThread(one)
-    }
-    pins.replaceChildren(...drawPins(pinned, onPress))
+    pins.replaceChildren(...drawPins(pinned, press))
+    const others = comments.filter((comment) => !pinned.some((one) => one.comment === comment))
+    if (texts.rest) rest.draw(others, texts.rest, images)
     const states = statesOf(comments, pinned)
     if (JSON.stringify(states) === told) return
     told = JSON.stringify(states)
     tell('anchor-states', { states })
   }
   const refreshThread = () => {
-    const open = pinnedIn(comments).find(({ comment }) => comment.id === opened)
+    const places = [...pinnedIn(comments), ...rest.shown()]
+    const open = places.find(({ comment }) => comment.id === opened)
     if (open && !floating.isWrittenIn()) openThread(open)
   }
 
@@ -92,10 +104,11 @@ function start(): void {
         draw()
         return refreshThread()
       case 'sent':
-        if (!writing?.settle(message['isTaken'] === true)) return
+        if (!writing?.settle(message['isTaken'] === true, asText(message['reason']))) return
         return opened ? refreshThread() : close()
       case 'images':
         keepImages(message['images'], images)
+        draw()
         return refreshThread()
       case 'enter-mode':
       case 'exit-mode':

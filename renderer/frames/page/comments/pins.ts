@@ -11,6 +11,7 @@ export interface Pinned {
   readonly target: Element
 }
 
+/** Those whose place can be seen. */
 export const pinnedIn = (comments: readonly Comment[]): readonly Pinned[] =>
   comments.flatMap((comment) => {
     const target = comment.selector ? elementFor(comment.selector) : null
