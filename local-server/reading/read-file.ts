@@ -5,7 +5,7 @@ import { readDocumentApart } from './apart'
 import { shortened, wholeText } from './document-text'
 import type { DocumentText } from './document-text'
 import { isPdf } from './documents'
-import { decodeText } from './plain-text'
+import { decodeText } from '../../shared/plain-text'
 import { isRtf, rtfText } from './rtf'
 
 /** What can be said of a file in words. */

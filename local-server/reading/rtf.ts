@@ -1,6 +1,6 @@
 import { beside } from './document-text'
 import type { DocumentText } from './document-text'
-import { decodeWestern } from './plain-text'
+import { decodeWestern } from '../../shared/plain-text'
 
 /** How each letter was written that has no code of its own, by the system's number for it. */
 const ENCODINGS: ReadonlyMap<number, string> = new Map([

@@ -12,7 +12,7 @@ import {
   writeWhole,
 } from '../../node/files'
 import type { Upload } from '../../node/http/uploads'
-import { decodeText } from '../reading/plain-text'
+import { decodeText } from '../../shared/plain-text'
 
 export interface Attachment extends JsonRecord {
   readonly id: string

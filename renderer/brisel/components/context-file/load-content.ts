@@ -1,6 +1,7 @@
 /** Finds out how a file can be shown, and reads it. */
 import type { PreviewType } from '../../../../shared/document-preview'
-import { sharedTranslator } from '../../../lib/i18n'
+import { decodeText } from '../../../../shared/plain-text'
+import { serverUiLocale, sharedTranslator } from '../../../lib/i18n'
 import { messageOf } from '../../../lib/message-of'
 import { host } from '../../../platform/host'
 import { refusalStatus } from '../../api/core'
@@ -83,9 +84,8 @@ async function readTextCapped(
   mostBytes = MOST_TEXT_BYTES,
 ): Promise<string> {
   const bytes = await readBodyCapped(response, mostBytes, signal)
-  // Many binary files are valid text to the letter, but no text has this character.
-  const text = new TextDecoder('utf-8', { fatal: true }).decode(bytes)
-  if (text.includes('\0')) throw new TypeError('The file is not a text.')
+  const text = decodeText(new Uint8Array(bytes), serverUiLocale())
+  if (text === null) throw new TypeError('The file is not a text.')
   return text
 }
 

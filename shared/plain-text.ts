@@ -1,5 +1,4 @@
-import { isUtf8 } from 'node:buffer'
-import type { SupportedLocale } from '../../shared/i18n/locales'
+import type { SupportedLocale } from './i18n/locales'
 
 /** How texts were written before all agreed. A western one fits any bytes, so it comes last. */
 const OLDER: Readonly<Partial<Record<SupportedLocale, readonly string[]>>> = {
@@ -8,22 +7,30 @@ const OLDER: Readonly<Partial<Record<SupportedLocale, readonly string[]>>> = {
   'zh-CN': ['gb18030'],
 }
 
-/** The text that bytes stand for, or null where they are no text. */
-export function decodeText(bytes: Buffer, locale: SupportedLocale): string | null {
-  const mark = bytes.toString('latin1', 0, 2)
-  if (mark === '\xff\xfe') return new TextDecoder('utf-16le').decode(bytes)
-  if (mark === '\xfe\xff') return new TextDecoder('utf-16be').decode(bytes)
-  if (bytes.some(isNoText)) return null
-  const text = new TextDecoder().decode(bytes)
-  if (isUtf8(bytes) || isDamaged(text, SURELY)) return text
-  for (const encoding of OLDER[locale] ?? []) {
-    try {
-      return new TextDecoder(encoding, { fatal: true }).decode(bytes)
-    } catch {
-      // It was written in another way.
-    }
+const decodeAs = (encoding: string, bytes: Uint8Array): string | null => {
+  try {
+    return new TextDecoder(encoding, { fatal: true }).decode(bytes)
+  } catch {
+    // It was written in another way.
+    return null
   }
-  return isDamaged(text, PROBABLY) ? text : decodeWestern(bytes)
+}
+
+/** The text that bytes stand for, or null where they are no text. */
+export function decodeText(bytes: Uint8Array, locale: SupportedLocale): string | null {
+  const [first, second] = bytes
+  if (first === 0xff && second === 0xfe) return new TextDecoder('utf-16le').decode(bytes)
+  if (first === 0xfe && second === 0xff) return new TextDecoder('utf-16be').decode(bytes)
+  if (bytes.some(isNoText)) return null
+  const text = decodeAs('utf-8', bytes)
+  if (text !== null) return text
+  const damaged = new TextDecoder().decode(bytes)
+  if (isDamaged(damaged, SURELY)) return damaged
+  for (const encoding of OLDER[locale] ?? []) {
+    const older = decodeAs(encoding, bytes)
+    if (older !== null) return older
+  }
+  return isDamaged(damaged, PROBABLY) ? damaged : decodeWestern(bytes)
 }
 
 /** How many letters are right for each that is not. In other encodings, hardly any are. */
@@ -43,8 +50,8 @@ function isDamaged(text: string, right: number): boolean {
   return known >= wrong * right
 }
 
-export const decodeWestern = (bytes: Buffer): string =>
-  bytes.toString('latin1').replaceAll(/[\x80-\x9f]/g, westernCharacter)
+export const decodeWestern = (bytes: Uint8Array): string =>
+  new TextDecoder('latin1').decode(bytes).replaceAll(/[\x80-\x9f]/g, westernCharacter)
 
 /** What Windows has at 80 to 9F. Some versions of Node decode it as Latin-1, which has nothing there. */
 const WESTERN = '€\x81‚ƒ„…†‡ˆ‰Š‹Œ\x8dŽ\x8f\x90‘’“”•–—˜™š›œ\x9džŸ'
