@@ -140,7 +140,9 @@ test('letters and forms lose no word', async () => {
   const fill =
     '<pic:blipFill><a:blip r:embed="r1"/><a:stretch><a:fillRect/></a:stretch></pic:blipFill>'
   const logo = `<w:r><w:drawing><wp:inline><wp:extent cx="1905000" cy="952500"/><a:graphic><a:graphicData><pic:pic><mc:AlternateContent><mc:Choice Requires="ma">${fill}</mc:Choice><mc:Fallback>${fill}</mc:Fallback></mc:AlternateContent><pic:spPr><a:xfrm><a:ext cx="1905000" cy="952500"/></a:xfrm></pic:spPr></pic:pic></a:graphicData></a:graphic></wp:inline></w:drawing></w:r>`
-  const body = [...lines.map(line), table, ...sides, line(logo)].join('')
+  const stop = '<w:pPr><w:tabs><w:tab w:val="right" w:pos="8000"/></w:tabs></w:pPr>'
+  const tabbed = line(`${stop}${run('Date')}<w:r><w:tab/><w:t>1 March</w:t></w:r>`)
+  const body = [...lines.map(line), table, ...sides, line(logo), tabbed].join('')
   await withPage('preview-page', 'show', async (page) => {
     const letter = await open(page, 'a.docx', wordFile(body, { 'word/image1.emf': 'no picture' }))
     expect(await textOf(letter, 'article > p')).toEqual([
@@ -153,7 +155,10 @@ test('letters and forms lose no word', async () => {
       'left',
       'right',
       NOT_SHOWN,
+      'Date\u20031 March',
     ])
+    const { width = 0 } = (await (letter as Frame).locator('.tab').boundingBox()) ?? {}
+    expect(width).toBeGreaterThan(400)
     expect(await textOf(letter, 'tr:first-of-type td')).toEqual(['Roll', '3', '4.50'])
     expect(await textOf(letter, 'tr:nth-of-type(2) td')).toEqual(['Cake'])
     const edges = (letter as Frame).locator('article > p[style*=rtl] > span')

@@ -2,6 +2,7 @@ import type { Parts } from '../archive'
 import { fontStack, withoutSymbolFonts } from '../fonts'
 import { attribute, childOf, childrenOf, decodeXml, numberOf, parseXml } from '../xml'
 import type { Drawing } from './drawings'
+import { markTabStops, stylesById, type Styles } from './tab-stops'
 import { alignByDirection, READING, unwrapText } from './unwrap'
 
 const FONT_NAME = /(\b(?:w:ascii|w:eastAsia|typeface)=")([^"]+)"/g
@@ -28,11 +29,12 @@ const mendFonts = (text: string): string =>
       return start + withoutSymbolFonts(sign)
     })
 
-function mendMarkup(text: string, path: string, drawings: Drawing[]): string {
+function mendMarkup(text: string, path: string, drawings: Drawing[], styles: Styles): string {
   const root = parseXml(mendFonts(text))
   const change = CHANGES[root.localName]
   if (!change) return mendFonts(text)
   change(root, path, drawings)
+  markTabStops(root, styles)
   return new XMLSerializer().serializeToString(root)
 }
 
@@ -40,14 +42,17 @@ function mendMarkup(text: string, path: string, drawings: Drawing[]): string {
  * Changes the file's own texts where the library would draw them wrongly, or not at all.
  * @param drawings gets those that are left for later
  */
-export const mendParts = (parts: Parts, drawings: Drawing[]): Parts =>
-  new Map(
+export function mendParts(parts: Parts, drawings: Drawing[]): Parts {
+  const bytesOfStyles = parts.get('word/styles.xml')
+  const styles = stylesById(bytesOfStyles && parseXml(bytesOfStyles))
+  return new Map(
     [...parts].map(([name, bytes]) =>
       /^word\/(?:theme\/)?[^/]+\.xml$/.test(name)
-        ? [name, new TextEncoder().encode(mendMarkup(decodeXml(bytes), name, drawings))]
+        ? [name, new TextEncoder().encode(mendMarkup(decodeXml(bytes), name, drawings, styles))]
         : [name, bytes],
     ),
   )
+}
 
 /**
  * What the library leaves out: paragraphs of some styles, as in lists, stand close together, and their

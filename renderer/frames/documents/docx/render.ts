@@ -10,6 +10,7 @@ import css from './docx.css?inline'
 import { putDrawings, type Drawing } from './drawings'
 import { coverBrokenPictures } from './pictures'
 import { mendParts, missingStyles } from './prepare'
+import { applyTabStops } from './tab-stops'
 import './docx.css'
 
 type Limits = PreviewHost['limits']
@@ -60,6 +61,7 @@ servePreview('docx', async (file, host) => {
   }
   putDrawings(ground, drawings, parts, limits.maxPicturePixels)
   coverBrokenPictures(ground)
+  applyTabStops(ground)
   new ResizeObserver(() => fit(pages, ground)).observe(ground)
   return { units: pages.length, truncated: false }
 })
