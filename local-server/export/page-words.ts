@@ -2,6 +2,7 @@ import { defaultTreeAdapter as tree, parse } from 'parse5'
 import type { DefaultTreeAdapterMap } from 'parse5'
 import type { InlineRun, Mark } from '../../shared/documents/inline/runs'
 import type { Block } from '../office/document'
+import { cellsInPlace, columnsSpanned, rowsSpanned } from '../../shared/table-cells'
 import { bytesIn, pictureOf } from '../office/picture'
 import { attribute, elementsOf } from './whole-page'
 
@@ -140,10 +141,21 @@ function codeBlock(node: Element): readonly Block[] {
 }
 
 function tableBlock(node: Element): readonly Block[] {
-  const rows = elementsOf(node)
+  const parts = elementsIn(node)
+  const rows = parts
+    .flatMap((part) => (/^t(?:head|body|foot)$/.test(part.tagName) ? elementsIn(part) : [part]))
     .filter(({ tagName }) => tagName === 'tr')
-    .map((row) => elementsIn(row).map((cell) => wordsOf([cell])))
-  return rows.length > 0 ? [{ kind: 'table', rows }] : []
+    .map((row) =>
+      elementsIn(row).map((cell) => ({
+        content: wordsOf([cell]),
+        columns: columnsSpanned(attribute(cell, 'colspan')?.value),
+        rows: rowsSpanned(attribute(cell, 'rowspan')?.value),
+      })),
+    )
+  const captions = parts.filter(({ tagName }) => tagName === 'caption')
+  const cells = cellsInPlace(rows, [])
+  const table = cells[0]?.length ? [{ kind: 'table', rows: cells } as const] : []
+  return [...captions.flatMap((caption) => textBlock('text', [caption])), ...table]
 }
 
 const elementsIn = ({ childNodes }: Element) =>
@@ -153,16 +165,18 @@ const isList = (node: Node) =>
   tree.isElementNode(node) && (node.tagName === 'ul' || node.tagName === 'ol')
 
 function listBlocks(list: Element, level: number): readonly Found[] {
-  return elementsIn(list).flatMap((item) => {
+  const start = Number(attribute(list, 'start')?.value) || 1
+  return elementsIn(list).flatMap((item, at) => {
     if (isList(item)) return listBlocks(item, level + 1)
     const own = item.childNodes.filter((child) => !isList(child))
     const nested = item.childNodes.filter(isList).flatMap((child) => blocksIn(child, level + 1))
     const box = own.flatMap(elementsOf).find((one) => attribute(one, 'type')?.value === 'checkbox')
     const text = wordsOf(own)
-    const kind = list.tagName === 'ol' ? 'step' : 'point'
     const block: Block = box
       ? { kind: 'task', text, level, isDone: attribute(box, 'checked') !== undefined }
-      : { kind, text, level }
+      : list.tagName === 'ol'
+        ? { kind: 'step', text, level, ...(at === 0 && start > 1 ? { start } : {}) }
+        : { kind: 'point', text, level }
     return [...(text.length > 0 ? [block] : []), ...nested]
   })
 }

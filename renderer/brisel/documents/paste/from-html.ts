@@ -1,3 +1,4 @@
+import { cellsInPlace, columnsSpanned, rowsSpanned } from '../../../../shared/table-cells'
 import { serializeInline } from '../text/serialize'
 
 /** A block of a copied page, as markdown. Lines of one list stand together. */
@@ -39,17 +40,17 @@ const asParagraph = (text: string): string =>
 const fenced = (code: string, language = ''): string =>
   `\`\`\`${language}\n${code.trimEnd()}\n\`\`\``
 
-function tableOf(table: HTMLElement): string {
-  const rows = Array.from(table.querySelectorAll('tr'), (row) =>
-    Array.from(row.querySelectorAll('th, td'), (cell) =>
-      inlineOf(cell).replaceAll('\n', ' ').replaceAll('|', '\\|'),
-    ),
-  ).filter((row) => row.length > 0)
-  const columns = Math.max(0, ...rows.map((row) => row.length))
-  const line = (cells: readonly string[]) =>
-    `| ${Array.from({ length: columns }, (_, at) => cells[at] ?? '').join(' | ')} |`
-  const [head = [], ...body] = rows
-  return columns === 0
+function tableOf(table: HTMLTableElement): string {
+  const cells = Array.from(table.rows, (row) =>
+    Array.from(row.cells, (cell) => ({
+      content: inlineOf(cell).replaceAll('\n', ' ').replaceAll('|', '\\|'),
+      columns: columnsSpanned(cell.getAttribute('colspan')),
+      rows: rowsSpanned(cell.getAttribute('rowspan')),
+    })),
+  )
+  const line = (row: readonly string[]) => `| ${row.join(' | ')} |`
+  const [head = [], ...body] = cellsInPlace(cells, '')
+  return head.length === 0
     ? ''
     : [line(head), line(head.map(() => '---')), ...body.map(line)].join('\n')
 }
@@ -89,7 +90,7 @@ function blockPieces(
   if (tagName === 'UL' || tagName === 'OL') return itemsOf(element, 0)
   if (tagName === 'HR') return [{ markdown: '---' }]
   if (tagName === 'PRE') return [{ markdown: fenced(element.textContent) }]
-  if (tagName === 'TABLE') return [{ markdown: tableOf(element) }]
+  if (element instanceof HTMLTableElement) return [{ markdown: tableOf(element) }]
   if (tagName === 'BLOCKQUOTE') {
     const quoted = piecesOf(element, markers).map(({ markdown }) => markdown)
     return [{ markdown: quoted.join('\n\n').replaceAll(/^/gm, '> ') }]
@@ -141,6 +142,8 @@ export function readPastedHtml(html: string): PastedPage {
     ]),
   )
   for (const element of body.querySelectorAll(SKIPPED)) element.remove()
+  // A table within a table stands in one cell.
+  for (const inner of body.querySelectorAll('table table :is(td, th)')) inner.append(' ')
   collapseSpaces(body)
   const pieces = piecesOf(body, markers)
   const isLine =
