@@ -41,7 +41,7 @@ test('a document takes its pictures, charts, numbers, ticks and emphasis along',
 
   const page = unnamed(pageOf(document))
   expect(page.match(/<img src="data:image\/svg\+xml;base64,/g)).toHaveLength(2)
-  expect(page).toContain('<ol start="2"><li>Wait')
+  expect(page).toContain('</ul></li><li>Wait</li></ol>')
   expect(page.match(/<table>/g)).toHaveLength(1)
 
   const markdown = picturesBelow(markdownOf(document))

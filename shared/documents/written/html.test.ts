@@ -23,3 +23,18 @@ test.each(['loaf.png', 'pictures/loaf.png', 'data:image/png;base64,AA=='])(
     expect(written(src)).toContain(`<img src="${src}"`)
   },
 )
+
+test('steps count on behind those that lie within one of them', () => {
+  const item = (text: string, indent = 0, type = 'numbered') => ({ id: text, type, text, indent })
+  const blocks = readBlocks([
+    item('a'),
+    item('b'),
+    item('b1', 1),
+    item('b2', 2, 'bullet'),
+    item('c'),
+    { id: 'p', type: 'paragraph', text: 'End' },
+  ])
+  expect(blocksHtml({ blocks }, () => '').replaceAll(/ id="[^"]*"/g, '')).toBe(
+    '<ol><li>a</li><li>b<ol><li>b1<ul><li>b2</li></ul></li></ol></li><li>c</li></ol><p>End</p>',
+  )
+})

@@ -18,9 +18,10 @@ const listOf = (block: DocBlock | undefined): string | null => {
   return block?.type === 'bullet' || block?.type === 'task' ? 'ul' : null
 }
 
+const indentOf = (block: DocBlock): number => ('indent' in block ? (block.indent ?? 0) : 0)
+
 /** The number of a step: lists that lie within the one that it belongs to don't end that. */
 function stepNumber(blocks: readonly DocBlock[], at: number): number {
-  const indentOf = (block: DocBlock) => ('indent' in block ? (block.indent ?? 0) : 0)
   const own = blocks[at]
   let number = 1
   for (let before = at - 1; before >= 0; before -= 1) {
@@ -33,19 +34,39 @@ function stepNumber(blocks: readonly DocBlock[], at: number): number {
   return number
 }
 
+interface OpenList {
+  readonly tag: string
+  readonly indent: number
+}
+
 /** The blocks as a page that any program can read. */
 export function blocksHtml(tab: Pick<DocTab, 'blocks'>, chipText: ChipText): string {
   const { blocks } = tab
   const inline: Inline = (source) => inlineHtml(source, chipText)
+  /** From the outermost list to that of the last item, which all end later. */
+  const open: OpenList[] = []
+  const endLists = (isOver: (list: OpenList) => boolean) => {
+    let ends = ''
+    for (let last = open.at(-1); last && isOver(last); last = open.at(-1)) {
+      ends += `</li></${last.tag}>`
+      open.pop()
+    }
+    return ends
+  }
   const parts = blocks.map((block, at) => {
-    const list = listOf(block)
-    const start = list === 'ol' ? stepNumber(blocks, at) : 1
-    const begin = start > 1 ? `<${list} start="${start}">` : `<${list}>`
-    const opens = list && listOf(blocks[at - 1]) !== list ? begin : ''
-    const closes = list && listOf(blocks[at + 1]) !== list ? `</${list}>` : ''
-    return `${opens}${named(block, blockHtml(block, tab, inline))}${closes}`
+    const tag = listOf(block)
+    const item = named(block, blockHtml(block, tab, inline))
+    if (tag === null) return endLists(() => true) + item
+    const indent = indentOf(block)
+    const ends = endLists(
+      (list) => list.indent > indent || (list.indent === indent && list.tag !== tag),
+    )
+    if (open.at(-1)?.indent === indent) return `${ends}</li>${item}`
+    open.push({ tag, indent })
+    const start = tag === 'ol' ? stepNumber(blocks, at) : 1
+    return `${ends}<${tag}${start > 1 ? ` start="${start}"` : ''}>${item}`
   })
-  return parts.join('')
+  return parts.join('') + endLists(() => true)
 }
 
 /** Comments find the block again by this name, in the app and in the page. */
@@ -54,15 +75,15 @@ const named = ({ id }: DocBlock, html: string): string =>
 
 function textHtml(block: DocText, inline: Inline): string {
   const text = inline(block.text)
-  const level = block.indent ? ` style="margin-left:${block.indent * 1.5}rem"` : ''
   switch (block.type) {
     case 'heading':
       return `<h${(block.level ?? 2) + 1}>${text}</h${(block.level ?? 2) + 1}>`
     case 'bullet':
     case 'numbered':
-      return `<li${level}>${text}</li>`
+      // Lists within it come before its end.
+      return `<li>${text}`
     case 'task':
-      return `<li${level}><input type="checkbox" disabled${block.done ? ' checked' : ''}> ${text}</li>`
+      return `<li><input type="checkbox" disabled${block.done ? ' checked' : ''}> ${text}`
     case 'quote':
       return `<blockquote>${text}</blockquote>`
     case 'callout':
