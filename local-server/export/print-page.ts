@@ -20,13 +20,55 @@ export function findPrinter({ BRISEL_BROWSER: named, PATH = '' } = process.env):
   return places.find((place) => existsSync(place)) ?? ''
 }
 
+/** A page on paper, or null where that took too long. */
+export const printed = (html: string): Promise<Buffer | null> =>
+  withPage(html, async (opened) => {
+    const target = join(opened.home, 'page.pdf')
+    const options = ['--no-pdf-header-footer', `--print-to-pdf=${target}`]
+    return (await runBrowser(opened, options)) === null ? null : readFile(target)
+  })
+
+/** How long scripts may go on working, in the page's own time, which passes faster than ours. */
+const SCRIPT_MS = 5000
+/** What is drawn comes along as a picture, with the looks that the page gives it. Icons stay behind. */
+const KEEP_DRAWINGS = `<script>setTimeout(() => {
+  const looks = ['fill', 'stroke', 'stroke-width', 'stroke-dasharray', 'opacity', 'font-size', 'font-family', 'font-weight', 'text-anchor', 'dominant-baseline']
+  const addressOf = (drawn, { width, height }) => {
+    if (drawn.localName === 'canvas') return drawn.toDataURL()
+    for (const part of [drawn, ...drawn.querySelectorAll('*')]) {
+      const shown = getComputedStyle(part)
+      part.setAttribute('style', looks.map((look) => look + ':' + shown.getPropertyValue(look)).join(';'))
+    }
+    drawn.setAttribute('width', width)
+    drawn.setAttribute('height', height)
+    return 'data:image/svg+xml,' + encodeURIComponent(new XMLSerializer().serializeToString(drawn))
+  }
+  for (const drawn of document.querySelectorAll('canvas, svg:not(svg svg)')) {
+    const size = drawn.getBoundingClientRect()
+    if (size.width < 64 || size.height < 32) continue
+    try {
+      const picture = new Image()
+      picture.src = addressOf(drawn, size)
+      picture.alt = drawn.getAttribute('aria-label') || ''
+      drawn.replaceWith(picture)
+    } catch {
+      // A drawing with pictures from elsewhere is not given away.
+    }
+  }
+}, ${SCRIPT_MS - 1000})</script>`
+
+/** A page as its scripts have left it, or null where that took too long. */
+export const finished = (html: string): Promise<string | null> =>
+  withPage(html + KEEP_DRAWINGS, (opened) =>
+    runBrowser(opened, [`--virtual-time-budget=${SCRIPT_MS}`, '--dump-dom']),
+  )
+
 /**
- * A page on paper, or null where that took too long. Nothing of it is left behind. The browser fetches the
- * page from here: one that lay on the disk could draw any file of the person's into what they send on.
+ * Nothing of the page is left behind. The browser fetches it from here: one that lay on the disk could draw
+ * any file of the person's into what they send on.
  */
-export async function printed(html: string): Promise<Buffer | null> {
+async function withPage<T>(html: string, work: (opened: OpenedPage) => Promise<T>): Promise<T> {
   const home = await mkdtemp(join(tmpdir(), 'brisel-print-'))
-  const target = join(home, 'page.pdf')
   const path = `/${randomUUID()}`
   const server = createServer(({ url }, response) => {
     response.writeHead(url === path ? 200 : 404, { 'Content-Type': 'text/html; charset=utf-8' })
@@ -39,8 +81,7 @@ export async function printed(html: string): Promise<Buffer | null> {
     const way = join(home, 'way.html')
     const address = `http://127.0.0.1:${port}${path}`
     await writeFile(way, `<script>location.replace('${address}')</script>`, { mode: 0o600 })
-    const isPrinted = await printPage({ way, target, home, timeout: timeoutFor(html) })
-    return isPrinted ? await readFile(target) : null
+    return await work({ way, home, timeout: timeoutFor(html) })
   } finally {
     server.closeAllConnections()
     server.close()
@@ -48,26 +89,31 @@ export async function printed(html: string): Promise<Buffer | null> {
   }
 }
 
-interface Printing {
-  /** A page that leads on to the one that is to be printed. */
+interface OpenedPage {
+  /** A page that leads on to the one that is meant. */
   readonly way: string
-  readonly target: string
   readonly home: string
   readonly timeout: number
 }
 
-async function printPage({ way, target, home, timeout }: Printing): Promise<boolean> {
+const MOST_OUTPUT_BYTES = 128 * 1024 * 1024
+
+/** What the browser writes, or null where it failed. */
+async function runBrowser(
+  { way, home, timeout }: OpenedPage,
+  options: readonly string[],
+): Promise<string | null> {
   const isRoot = process.getuid?.() === 0
-  const options = [
+  const all = [
     '--headless',
     '--disable-gpu',
     ...(isRoot ? ['--no-sandbox'] : []),
     `--user-data-dir=${join(home, 'profile')}`,
-    '--no-pdf-header-footer',
-    `--print-to-pdf=${target}`,
+    ...options,
     pathToFileURL(way).href,
   ]
   return new Promise((resolve) => {
-    execFile(findPrinter(), options, { timeout }, (error) => resolve(error === null))
+    const limits = { timeout, maxBuffer: MOST_OUTPUT_BYTES }
+    execFile(findPrinter(), all, limits, (error, output) => resolve(error ? null : output))
   })
 }

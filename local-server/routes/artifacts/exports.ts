@@ -13,7 +13,7 @@ import { blocksOf } from '../../docs/markdown'
 import { withPictures } from '../../docs/export/pictures'
 import { wordOf } from '../../docs/export/word'
 import { pageWords } from '../../export/page-words'
-import { findPrinter, printed } from '../../export/print-page'
+import { findPrinter, finished, printed } from '../../export/print-page'
 import { wholePage } from '../../export/whole-page'
 import type { Artifact } from '../../store/artifacts'
 import type { Previews } from '../../store/previews'
@@ -53,7 +53,11 @@ export const exportRoutes = ({ artifacts }: Stores, previews: Previews) => {
 
 async function pageAs(format: string, html: string): Promise<string | Buffer | null> {
   if (format === 'pdf') return printed(html)
-  return format === 'html' ? html : textDocument(await pageWords(html))
+  if (format === 'html') return html
+  // Much of a page can come from its scripts alone, and drawings need its styles.
+  const isWritten = /<(?:script|svg)\b/i.test(html) && findPrinter() !== ''
+  const shown = isWritten ? await finished(html) : html
+  return shown === null ? null : textDocument(await pageWords(shown))
 }
 
 /** Its first heading is its title, where it begins with one. */
@@ -86,7 +90,7 @@ async function exported(artifact: Artifact, format: string, previews: Previews):
   const content = page
     ? await pageAs(format, page.html)
     : await wordOf(await withPictures(await readMarkdown(source), artifact.folder))
-  if (content === null) return refuse(504, 'Printing took too long.')
+  if (content === null) return refuse(format === 'pdf' ? 504 : 500, 'Printing took too long.')
   await writeFile(target, content)
   const { address } = previews.mount(target, 'agent')
   return json({ filename, serveUrl: `/api/v1${address}`, omittedCount: page?.omitted ?? 0 })
