@@ -7,6 +7,7 @@ import {
   readFile,
   readlink,
   rm,
+  rmdir,
   symlink,
   writeFile,
 } from 'node:fs/promises'
@@ -124,11 +125,21 @@ async function carry({ path, target, theirs, next }: Move, keep: string): Promis
   if (theirs) await setAside(target, theirs, placeIn(keep, path))
   // What is written to a link goes to another file.
   if (next === null || next.isLink || theirs?.isLink) await rm(target, { force: true })
-  if (next?.isLink) {
+  if (next === null) await removeEmptied(target, path)
+  else if (next.isLink) {
     await mkdir(folderOf(target), { recursive: true })
     await symlink(next.bytes.toString('utf8'), target)
-  } else if (next) await write(target, next.bytes, next.mode)
+  } else await write(target, next.bytes, next.mode)
   return true
+}
+
+/** Git keeps no folder without a file, and neither does the copy. */
+async function removeEmptied(target: Place, path: string) {
+  let folder = folderOf(target)
+  for (let depth = path.split('/').length; depth > 1; depth -= 1) {
+    if (!(await wasDone(rmdir(folder)))) return
+    folder = folderOf(folder)
+  }
 }
 
 /** A second name costs next to nothing, and lasts: the file itself is replaced, never written to. */
