@@ -20,9 +20,17 @@ export function beside(label: string, text: string): readonly string[] {
   return [`[${label}]${words.includes('\n') ? '\n' : ' '}${words}`]
 }
 
+const AROUND = '[Around this text, to read and not to change]'
+
 /** All that is read, from top to bottom. */
 export const wholeText = ({ text, around }: Pick<DocumentText, 'text' | 'around'>): string =>
-  around === '' ? text : `${text}\n\n[Around this text, to read and not to change]\n${around}`
+  around === '' ? text : `${text}\n\n${AROUND}\n${around}`
+
+/** What a model writes anew from all that it has read. Notes and headers stay where they are. */
+export const withoutAround = (written: string): string => {
+  const end = written.lastIndexOf(AROUND)
+  return end < 0 ? written : written.slice(0, end).trimEnd()
+}
 
 /** Notes and comments are as long as a document at most. */
 export function shortened({ text, around, isCut }: DocumentText, most: number): DocumentText {

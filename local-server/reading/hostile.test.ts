@@ -13,6 +13,7 @@ import { contentFor } from '../office/from-text'
 import { readDocumentsWith } from './apart'
 import { readPackage } from './office'
 import { readAsText } from './read-file'
+import { rtfText } from './rtf'
 
 /** A pattern that reads on from each place would take ten seconds and more for these. */
 const LENGTH = 120_000
@@ -28,10 +29,26 @@ const open = (text: string) =>
 const sheet = (part: string) => (text: string) =>
   readPackage(packed({ 'xl/workbook.xml': '<sheet name="a" r:id="a"/>', [part]: text }))
 
+/** Tables within tables, each of which comes many times. */
+const CELL =
+  '<table:table><table:table-row table:number-rows-repeated="999"><table:table-cell table:number-columns-repeated="499"><text:p>'
+const CELL_ENDS = '</text:p></table:table-cell></table:table-row></table:table>'
+
 /** What each reader would read again and again, if one of its patterns looked further than it must. */
 const FRAGMENTS = {
   document: [word, ['<w:t ', '<w:t>', '<w:br ', '</w:p> ', '<', '&', '&#1']],
-  openDocument: [open, ['<', '<text:s ', '</text:p> ', '&a']],
+  openDocument: [
+    open,
+    ['<', '<text:s ', '</text:p> ', '&a', '<text:h><text:list>', '<text:note><text:p>'],
+  ],
+  openTable: [
+    (text) => open(`${text}a${CELL_ENDS.repeat(text.length / CELL.length)}`),
+    [CELL, CELL.replace('499', '1')],
+  ],
+  letter: [
+    (text) => rtfText(Buffer.from(text)),
+    ['{', String.raw`{\header a`, String.raw`\u9`, "\\'"],
+  ],
   strings: [sheet('xl/sharedStrings.xml'), ['<si>', '<si ', '<si><rPh>', '<a', '<si a="', ' ']],
   styles: [sheet('xl/styles.xml'), ['<numFmt ', '<xf ', '<numFmt formatCode="[', '<cellXfs>']],
   markdown: [

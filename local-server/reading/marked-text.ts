@@ -54,6 +54,13 @@ interface Run {
   kind: 'text' | 'code'
 }
 
+/** A box to tick or a list to choose from, as older forms have them. They show no text of their own. */
+interface FormField {
+  readonly choices: string[]
+  isTicked: boolean
+  chosen: number
+}
+
 type Step = (tag: Tag) => void
 
 /** Reads the paragraphs and tables of a document or a slide: both name their elements alike. */
@@ -65,6 +72,7 @@ class MarkedText {
     []
   private run: Run | null = null
   private link = ''
+  private field: FormField = newField()
 
   constructor(private readonly rules: Rules) {}
 
@@ -87,6 +95,7 @@ class MarkedText {
     ['tbl', () => void this.tables.push([])],
     ['tr', () => void this.tables.at(-1)?.push([])],
     ['tc', () => void this.cells.push(newCell())],
+    ['gridBefore', ({ attribute }) => this.leaveOut(attribute('w:val'))],
     ['gridSpan', ({ attribute }) => this.widenCell(attribute('w:val'))],
     ['p', () => void this.paragraphs.push({ runs: [], style: '', list: '', level: 0 })],
     ['pStyle', ({ attribute }) => this.describe({ style: attribute('w:val') })],
@@ -103,8 +112,14 @@ class MarkedText {
     ['br', () => this.write('\n')],
     ['cr', () => this.write('\n')],
     ['noBreakHyphen', () => this.write('\u2011')],
+    ['ffData', () => void (this.field = newField())],
+    ['default', (tag) => void (this.field.isTicked = isOn(tag))],
+    ['checked', (tag) => void (this.field.isTicked = isOn(tag))],
+    ['result', ({ attribute }) => void (this.field.chosen = Number(attribute('w:val')))],
+    ['listEntry', ({ attribute }) => void this.field.choices.push(attribute('w:val'))],
     // Outside a run it is a place at which tabs end.
     ['tab', () => this.run && this.write('\t')],
+    ['ptab', () => this.write('\t')],
   ])
 
   private readonly ends: ReadonlyMap<string, Step> = new Map<string, Step>([
@@ -112,6 +127,8 @@ class MarkedText {
     ['hyperlink', () => void (this.link = '')],
     ['fldSimple', () => void (this.link = '')],
     ['fldChar', ({ attribute }) => attribute('w:fldCharType') === 'end' && (this.link = '')],
+    ['checkBox', () => this.write(this.field.isTicked ? '☒' : '☐')],
+    ['ddList', () => this.write(this.field.choices[this.field.chosen] ?? '')],
     ['p', () => this.endParagraph()],
     ['tc', () => this.endCell()],
     ['tbl', () => this.add({ text: tableText(this.tables.pop() ?? []) })],
@@ -135,8 +152,14 @@ class MarkedText {
     else this.add({ text })
   }
 
-  private mark({ attribute }: Tag, mark: Mark): void {
-    if (!/^(?:0|false|off)$/.test(attribute('w:val'))) this.run?.marks.push(mark)
+  private mark(tag: Tag, mark: Mark): void {
+    if (isOn(tag)) this.run?.marks.push(mark)
+  }
+
+  /** A row can begin further to the right than others. */
+  private leaveOut(columns: string): void {
+    const row = this.tables.at(-1)?.at(-1)
+    for (let at = 0; at < Math.min(Number(columns) || 0, WIDEST_CELL); at += 1) row?.push('')
   }
 
   private setFont(name: string): void {
@@ -169,6 +192,8 @@ class MarkedText {
   }
 }
 
+const isOn = ({ attribute }: Tag) => !/^(?:0|false|off)$/.test(attribute('w:val'))
+const newField = (): FormField => ({ choices: [], isTicked: false, chosen: 0 })
 const newCell = (): Cell => ({ blocks: [], columns: 1 })
 
 /** A table within a table stands in one cell, where its lines are as good as any. */

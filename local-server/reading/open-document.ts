@@ -10,8 +10,8 @@ import { decodeEntities, elements, tagsIn } from './xml'
 import type { Tag } from './xml'
 
 const MOST_COLUMNS = 500
-/** A cell can say that it comes a million times. */
-const MOST_CELLS = 1_000_000
+/** In all tables. A cell can say that it comes a million times, and stand in another that does. */
+const MOST_CHARACTERS = 4_000_000
 const LONGEST_PLACE = 60
 const INDENT = '    '
 
@@ -57,7 +57,7 @@ class OpenReader {
   private isItemBegun = false
   private isSheet = false
   private slides = 0
-  private cells = 0
+  private room = MOST_CHARACTERS
 
   constructor(
     private readonly counted: OpenLists,
@@ -194,11 +194,10 @@ class OpenReader {
       return
     }
     const wanted = row.cells.length + row.empty + times
-    if (wanted > MOST_COLUMNS) this.isCut = true
-    else {
+    if (wanted <= MOST_COLUMNS && this.hasRoom((text.length + 1) * times)) {
       for (; row.empty > 0; row.empty -= 1) row.cells.push('')
       for (let time = 0; time < times; time += 1) row.cells.push(text)
-    }
+    } else this.isCut = true
   }
 
   private endRow(): void {
@@ -210,12 +209,17 @@ class OpenReader {
       table.empty += times
       return
     }
-    this.cells += table.empty + cells.length * times
-    if (this.cells > MOST_CELLS) this.isCut = true
-    else {
+    const length = cells.reduce((sum, cell) => sum + cell.length + 1, 0)
+    if (this.hasRoom(table.empty + length * (times - 1))) {
       for (; table.empty > 0; table.empty -= 1) table.rows.push([])
       for (let time = 0; time < times; time += 1) table.rows.push(cells)
-    }
+    } else this.isCut = true
+  }
+
+  private hasRoom(length: number): boolean {
+    const isEnough = length <= this.room
+    if (isEnough) this.room -= length
+    return isEnough
   }
 
   private endTable(): void {

@@ -6,6 +6,7 @@ import { strToU8, zipSync } from 'fflate'
 import { expect, onTestFinished, test } from 'vitest'
 import type { SupportedLocale } from '../../shared/i18n/locales'
 import { contentFor } from '../office/from-text'
+import { wholeText, withoutAround } from './document-text'
 import { readAsText } from './read-file'
 
 async function readBytes(bytes: Uint8Array | string, locale: SupportedLocale = 'en') {
@@ -81,13 +82,18 @@ function packed(main: string, parts: Readonly<Record<string, string>>) {
 test('reads what stands around the pages of a letter, wherever these lie', async () => {
   const letter = packed('word/document2.xml', {
     'word/document2.xml':
-      '<w:body><w:p><w:r><w:t>The rent is 900</w:t></w:r><w:r><w:footnoteReference w:id="2"/></w:r></w:p></w:body>',
+      '<w:body><w:p><w:r><w:t>The rent is 900</w:t></w:r><w:r><w:footnoteReference w:id="2"/></w:r></w:p><w:p><w:r><w:fldChar><w:ffData><w:checkBox><w:default w:val="0"/><w:checked/></w:checkBox></w:ffData></w:fldChar></w:r><w:r><w:t> Paid</w:t></w:r></w:p></w:body>',
     'word/header1.xml': '<w:hdr><w:p><w:r><w:t>File 4711</w:t></w:r></w:p></w:hdr>',
     'word/footnotes.xml':
       '<w:footnotes><w:footnote w:id="2"><w:p><w:r><w:t>Without heating</w:t></w:r></w:p></w:footnote></w:footnotes>',
   })
-  expect(await readBytes(letter)).toMatchObject({
-    text: 'The rent is 900',
+  const read = await readBytes(letter)
+  // A model that writes it anew from what it was shown writes the pages alone.
+  expect(read.kind === 'text' && withoutAround(wholeText(read))).toBe(
+    'The rent is 900\n\n- [x] Paid',
+  )
+  expect(read).toMatchObject({
+    text: 'The rent is 900\n\n- [x] Paid',
     around: '[Header] File 4711\n[Footnote at “The rent is 900”] Without heating',
   })
 })

@@ -5,6 +5,7 @@ import { asList, asRecord, asText, trimmed } from '../../../shared/json'
 import { orIfMissing } from '../../../node/files'
 import type { Artifact } from '../../store/artifacts'
 import { isOfficeFile } from '../../office/from-text'
+import { withoutAround } from '../../reading/document-text'
 import type { Written } from '../../office/from-text'
 import { decodeText } from '../../../shared/plain-text'
 import { readAsText } from '../../reading/read-file'
@@ -48,7 +49,7 @@ export const changeFile: Toolkit = (place) => [
       const [newest] = await artifacts.revisions(artifact)
       const isWhole = typeof content === 'string'
       const given = isWhole
-        ? await contentOver(artifact, content)
+        ? await contentOver(artifact, withoutAround(content))
         : await withChanges(artifact, asList(changes), place.task.locale)
       const written = isWhole ? await place.wholeFiles.ontoNewest(artifact, given) : given
       if (!written.ok) return refused(written.reason)

@@ -1,6 +1,7 @@
 import { asText } from '../../../shared/json'
 import { plainFileName } from '../../../node/files'
 import { contentFor, HOW_TO_WRITE_OFFICE_FILES } from '../../office/from-text'
+import { withoutAround } from '../../reading/document-text'
 import { textsIn } from '../texts/texts'
 import { openBegunFiles } from './begun-files'
 import { contentOver } from './office-layout'
@@ -43,7 +44,7 @@ export const createFile: Toolkit = (place) => {
         if (whole === null && known) {
           return refused(`Nothing was saved: ${file} was not cut off. change_file adds to a file.`)
         }
-        const text = whole ?? content
+        const text = withoutAround(whole ?? content)
         const given = known ? await contentOver(known, text) : contentFor(file, text)
         const written = known ? await place.wholeFiles.ontoNewest(known, given) : given
         if (!written.ok) return refused(written.reason)
