@@ -33,10 +33,12 @@ async function runModel(
 }
 
 const fix = calls('edit', { path: 'a.js', old: 'return count + 2', new: 'return count * 2' })
+/** Providers tell it last, after the answer. */
+const COUNTED = { choices: [], usage: { prompt_tokens: 900, completion_tokens: 7 } }
 const test = calls('run', { command: 'npm test' })
 
 it('gets a fault mended by a model that makes every mistake on its way', async () => {
-  const { task, code, asked } = await runModel(
+  const { task, code, asked, events } = await runModel(
     [
       calls('bash', { command: 'ls' }),
       calls('ask', { question: 'Double, or add two?', options: ['Double', 'Add two'] }),
@@ -54,12 +56,19 @@ it('gets a fault mended by a model that makes every mistake on its way', async (
         '```json\n{"name":"edit","arguments":{"path":"a.js","old":"count * 3","new":"count * 2"}}\n```',
       ),
       test,
-      says('It doubles now.'),
+      [...says('It doubles now.'), COUNTED],
     ],
     (command) => (command.startsWith('rm') ? 'deny' : 'approve_once'),
   )
   expect(task.status).toBe('completed')
   expect(code).toBe(FAULTY.replace('+ 2', '* 2'))
+  // The page takes the end of an answer for another where something comes between.
+  const answer = events.map(({ type }) => type).lastIndexOf('agent_message')
+  expect(events[answer - 1]).toMatchObject({
+    type: 'agent_message',
+    item_id: events[answer]?.item_id,
+  })
+  expect(events.slice(answer).map(({ type }) => type)).toContain('usage')
   const told = JSON.stringify(asked.at(-1))
   for (const words of [
     'There is no tool bash',
