@@ -100,7 +100,12 @@ type Found = Block | Promise<readonly Block[]>
 async function pictureIn(image: Element): Promise<readonly Block[]> {
   const bytes = bytesIn(attribute(image, 'src')?.value ?? '')
   const picture = bytes && (await pictureOf(bytes, LONGEST_PICTURE))
-  return picture ? [{ kind: 'picture', picture, alt: attribute(image, 'alt')?.value ?? '' }] : []
+  if (!picture) return []
+  const alt = attribute(image, 'alt')?.value ?? ''
+  // Drawings have more pixels than the place that they take.
+  const width = Number(attribute(image, 'width')?.value) || picture.width
+  const height = Math.round((picture.height * width) / picture.width)
+  return [{ kind: 'picture', picture: { ...picture, width, height }, alt }]
 }
 
 function blocksIn(node: Node, depth: number): readonly Found[] {

@@ -49,6 +49,7 @@ const KEEP_DRAWINGS = `<script>setTimeout(() => {
     try {
       const picture = new Image()
       picture.src = addressOf(drawn, size)
+      picture.width = size.width
       picture.alt = drawn.getAttribute('aria-label') || ''
       drawn.replaceWith(picture)
     } catch {

@@ -41,7 +41,8 @@ export function textDocument(blocks: readonly Block[]) {
   const lists: number[] = []
   let drawn = 0
   const body = blocks.map((block, at) => {
-    if (isInList(block) && !isInList(blocks[at - 1])) {
+    const isNumbered = block.kind === 'step' && block.start !== undefined && !block.level
+    if (isInList(block) && (isNumbered || !isInList(blocks[at - 1]))) {
       lists.push(block.kind === 'step' ? (block.start ?? 1) : 1)
     }
     if (block.kind === 'picture') drawn += 1
