@@ -7,7 +7,7 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { expect, test } from 'vitest'
 import { packRelease } from '../../main/updates/page/pack-release'
 import { releaseHost } from '../../stand-ins/release-host'
-import { publishServer } from '../../stand-ins/uv/testing/publish-server'
+import { publishServer, type ServerRelease } from '../../stand-ins/uv/testing/publish-server'
 import { journey, type JourneyApp } from './tools/app'
 import { temporaryFolder } from './tools/hosted'
 
@@ -15,12 +15,20 @@ const dist = join(import.meta.dirname, '../../dist')
 const SOUND = '2.26.12.5.1'
 const BROKEN = '2.26.12.6.1'
 const NEW_SERVER = '0.26.12.5.1'
+const BAD_SERVER = '0.26.12.6.1'
+/** A page comes over a slow line. */
+const PAGE_TAKES_MS = 1500
 
 /** A release host and a package index, with a key that only this test knows. */
 async function openReleases() {
   const folder = await temporaryFolder()
   const { privateKey, publicKey } = generateKeyPairSync('ed25519')
   const host = releaseHost(join(folder, 'public'))
+  const [answer] = host.listeners('request')
+  host.removeAllListeners('request').on('request', (request, response) => {
+    const isPage = /\.(?:tar|tgz|zip|gz)/.test(request.url ?? '')
+    setTimeout(() => answer?.(request, response), isPage ? PAGE_TAKES_MS : 0)
+  })
   await new Promise<void>((resolve) => host.listen(0, '127.0.0.1', resolve))
   const url = `http://127.0.0.1:${(host.address() as AddressInfo).port}`
   return {
@@ -43,13 +51,8 @@ async function openReleases() {
       writeFileSync(index, isSound ? html : html.replaceAll(/<script.*?<\/script>/gs, ''))
       packRelease(page, join(folder, 'public'), url, { version }, privateKey)
     },
-    publishServer: (version: string) =>
-      publishServer(
-        join(folder, 'public'),
-        url,
-        [{ version }],
-        join(dist, 'node/brisel-server.js'),
-      ),
+    publishServers: (...servers: readonly ServerRelease[]) =>
+      publishServer(join(folder, 'public'), url, servers, join(dist, 'node/brisel-server.js')),
     goOffline() {
       host.closeAllConnections()
       host.close()
@@ -77,7 +80,7 @@ async function checkForUpdates(app: JourneyApp): Promise<void> {
 test('a newer page and server come when people want them, and a broken page goes by itself', async () => {
   const releases = await openReleases()
   releases.publishPage(SOUND, true)
-  releases.publishServer(NEW_SERVER)
+  releases.publishServers({ version: NEW_SERVER })
   const home = await temporaryFolder()
   const env = { ...releases.env, BRISEL_AGENT_SPEED: '0.05' }
 
@@ -100,12 +103,21 @@ test('a newer page and server come when people want them, and a broken page goes
     await checkForUpdates(app)
     await app.see(`UI → ${BROKEN}`)
     await app.click('Restart now')
+    await app.see(`Updating to ${BROKEN}`)
     await expect.poll(() => shownRelease(app)).toBe(BROKEN)
     await app.see('the previous one comes back by itself')
     await expect.poll(() => shownRelease(app)).toBe(SOUND)
     await app.see('Half a thought')
     await checkForUpdates(app)
     await app.see('up to date')
+
+    // The settings close for the restart, and the failure is told all the same.
+    releases.publishServers({ version: NEW_SERVER }, { version: BAD_SERVER, flaw: 'unauthorized' })
+    await checkForUpdates(app)
+    await app.see(`Server → ${BAD_SERVER}`)
+    await app.click('Restart now')
+    await app.see(`Update failed (${BAD_SERVER})`)
+    expect(await runningServer(app)).toBe(NEW_SERVER)
   })
 
   releases.goOffline()

@@ -6,6 +6,7 @@ import { createStore, useStore } from '../../lib/store'
 import { host } from '../../platform/host'
 import { IconButton, TitleTooltips, cx } from '../../ui'
 import { KeepFocus } from '../components/common/KeepFocus'
+import { updateStatus } from '../state/data/app-updates'
 import type * as AppPart from './App'
 import { AccountOwnership } from './boot/AccountOwnershipDialog'
 import type * as FirstRunPart from './boot/FirstRun'
@@ -37,6 +38,7 @@ export function AppRoot() {
   const state = useStore(bootState)
   const snapshot = useShellSnapshot()
   const pageUpdate = usePageUpdate()
+  const chosenUpdate = useStore(updateStatus)
   const verdict = useShellSupport()
   const [isNoticeDismissed, setIsNoticeDismissed] = useState(false)
   const updating = deriveBootStatus({ shell: snapshot, ota: pageUpdate }, t)
@@ -67,7 +69,7 @@ export function AppRoot() {
       )}
       {isFirstRun && (FirstRun ? <FirstRun state={state} /> : welcome)}
       {state === 'setupError' && <SetupError onRetry={completeSetup} />}
-      {!isBooting && <UpdateOverlay update={pageUpdate} />}
+      {!isBooting && <UpdateOverlay update={chosenUpdate} />}
       {!isBooting && !workspace && welcome}
       {(!isBooting || stage !== 'away') && (
         <div className={cx(isBooting && 'behind-welcome')}>

@@ -1,4 +1,4 @@
-import type { UiUpdateStatus } from '../../../../shared/ipc-records'
+import type { PageUpdate } from '../../../../shared/updates/update-banner'
 import { useTexts } from '../../../lib/i18n'
 import { Modal, OrbitMark } from '../../../ui'
 import './boot.css'
@@ -9,7 +9,7 @@ const TURN_MS = 800
  * A newer page takes the place of this one, and what is begun now would be lost. Mark and words stand where
  * those of the welcome will.
  */
-export function UpdateOverlay({ update }: { readonly update: UiUpdateStatus | null }) {
+export function UpdateOverlay({ update }: { readonly update: PageUpdate | null }) {
   const t = useTexts('app')
   const isReloading = update?.phase === 'reloading'
   const version = update?.phase === 'downloading' ? update.version : undefined

@@ -62,17 +62,20 @@ export function dismissShellUpdate(): void {
 
 let isApplying = false
 
+interface WantedUpdate {
+  readonly version: string | undefined
+  /** Before the server is stopped, the person is asked. */
+  readonly serverUpdate: boolean
+}
+
 /** Ends with a new page in this one's place, unless the person calls it off or it fails. */
-async function applyPageUpdate(): Promise<void> {
+export async function restartForUpdate({ version, serverUpdate }: WantedUpdate): Promise<void> {
   diagnostic(SCOPE, 'INFO', 'ui_update_install_clicked_applying_update')
   if (isApplying) return diagnostic(SCOPE, 'INFO', 'ui_update_already_applying_skipping')
   isApplying = true
   const before = updateStatus.get()
-  const version = before && 'version' in before ? before.version : undefined
   const showWork = () => updateStatus.set({ phase: 'downloading', version })
-  // Before the server is stopped, the person is asked.
-  const isAsked = before?.phase === 'available' && before.serverUpdate
-  if (!isAsked) showWork()
+  if (!serverUpdate) showWork()
   const outcome = await host.applyUpdate({ onProceed: showWork }).catch((error: unknown) => {
     diagnostic(SCOPE, 'ERROR', 'ui_update_applyupdate_failed', error)
     return false as const
@@ -81,6 +84,14 @@ async function applyPageUpdate(): Promise<void> {
   if (outcome === true) return
   isApplying = false
   updateStatus.set(outcome === 'cancelled' ? before : { phase: 'error', version })
+}
+
+function applyOffered(): Promise<void> {
+  const offer = updateStatus.get()
+  return restartForUpdate({
+    version: offer && 'version' in offer ? offer.version : undefined,
+    serverUpdate: offer?.phase === 'available' && offer.serverUpdate === true,
+  })
 }
 
 function actOnShellUpdate(): void {
@@ -93,7 +104,7 @@ function actOnShellUpdate(): void {
 }
 
 export function actOnUpdate(action: UpdateBanner['action']): void {
-  if (action === 'apply-ota') void applyPageUpdate()
+  if (action === 'apply-ota') void applyOffered()
   else if (action === 'download-installer') downloadShellUpdate()
   else if (action === 'shell-auto') actOnShellUpdate()
 }

@@ -1,4 +1,4 @@
-import { useRef, useState, type ReactNode } from 'react'
+import { useState, type ReactNode } from 'react'
 import type { ShellUpdateSnapshot, UpdateCheckResult } from '../../../../../shared/ipc-records'
 import { STOCK_PRODUCT_NAME, STOCK_SHORT_NAME } from '../../../../../shared/product-name'
 import {
@@ -16,8 +16,10 @@ import {
   downloadShellAutoUpdate,
   downloadShellUpdate,
   installShellAutoUpdate,
+  restartForUpdate,
   retryShellAutoUpdate,
   shellUpdate,
+  updateStatus,
   useShellAutoUpdate,
 } from '../../../state/data/app-updates'
 import { SettingsRow } from '../layout/SettingsSectionCard'
@@ -98,23 +100,21 @@ async function hasNoUpdater(): Promise<boolean> {
   return snapshot?.disabledReason === 'not-initialized' && source !== 'ota'
 }
 
-/** A restart that began goes on until the new window stands in this one's place. */
+/** Where it fails, the settings may have closed: the failure stays for whoever opens them again. */
 function useRestart() {
   const [isRunning, setIsRunning] = useState(false)
-  const [hasFailed, setHasFailed] = useState(false)
-  const isAsked = useRef(false)
-  const start = async () => {
-    if (isAsked.current) return
-    isAsked.current = true
-    setHasFailed(false)
-    const outcome = await host
-      .applyUpdate({ onProceed: () => setIsRunning(true) })
-      .catch(() => false)
-    isAsked.current = false
-    setIsRunning(outcome === true)
-    setHasFailed(outcome === false)
+  const status = useStore(updateStatus)
+  const [forgotten, forget] = useState<typeof status>(null)
+  const hasFailed = status?.phase === 'error' && status !== forgotten
+  const start = async (found: UpdateCheckResult) => {
+    setIsRunning(true)
+    await restartForUpdate({
+      version: found.uiVersion ?? found.serverVersion,
+      serverUpdate: found.serverUpdateAvailable,
+    })
+    setIsRunning(false)
   }
-  return { isRunning, hasFailed, start, forget: () => setHasFailed(false) }
+  return { isRunning, hasFailed, start, forget: () => forget(status) }
 }
 
 interface CheckResultProps {
@@ -195,7 +195,7 @@ function UpdateReady({ found, restart }: UpdateReadyProps) {
         size="sm"
         variant="primary"
         busy={restart.isRunning}
-        onClick={() => void restart.start()}
+        onClick={() => void restart.start(found)}
       >
         {label()}
       </Button>
