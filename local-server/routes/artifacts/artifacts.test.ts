@@ -88,3 +88,14 @@ test('an attachment arrives before its task and goes with it', async () => {
   await call('DELETE', '/conversations/task-1')
   expect(await readdir(join(root, 'server', 'attachments'))).toEqual([])
 })
+
+test('a file of an older program is previewed with its own letters', async () => {
+  const { json } = await startTestServer()
+  const home = asText((await json('POST', '/projects/', { name: 'Office' })).path)
+  const path = join(home, 'prices.csv')
+  await writeFile(path, Buffer.from('Brötchen;0,90 \x80', 'latin1'))
+  const query = `path=${encodeURIComponent(path)}`
+  expect(await json('GET', `/artifacts/preview?${query}`)).toMatchObject({
+    content: 'Brötchen;0,90 €',
+  })
+})

@@ -1,11 +1,13 @@
 import { readFile } from 'node:fs/promises'
 import { basename, dirname, join, relative } from 'node:path'
 import { asText } from '../../../shared/json'
+import { decodeText } from '../../../shared/plain-text'
 import type { Call } from '../../../node/http/calls'
 import { inside, isFile } from '../../../node/files'
 import { json, notFound, refuse } from '../../../node/http/replies'
 import { route } from '../../../node/http/router'
 import { typeOfFile } from '../../../node/http/send-file'
+import { localeOf } from '../../agent/texts/texts'
 import { openOnDesktop, showOnDesktop } from '../../desktop'
 import { CLOSED_IN, servePreview } from '../../http/page'
 import type { HostedPages } from '../../publishing/hosted-pages'
@@ -66,10 +68,12 @@ export const artifactRoutes = (stores: Stores, previews: Previews, hosted: Hoste
       if (path !== null) return json([])
       return json([...(await artifacts.list()), ...(await hosted.ofColleagues(call))])
     }),
-    route('GET /artifacts/preview', async ({ query }) => {
+    route('GET /artifacts/preview', async ({ query, headers }) => {
       const file = await fileAt(query.get('path') ?? '')
       if (!file) return notFound('This file')
-      const whole = await readFile(file, 'utf8')
+      const bytes = await readFile(file)
+      const locale = localeOf(headers['x-brisel-ui-locale'])
+      const whole = decodeText(bytes, locale) ?? bytes.toString()
       const content = whole.slice(0, PREVIEW_CHARACTERS)
       const truncated = content.length < whole.length
       const rows = truncated && /\.csv$/i.test(file) ? { total_rows: csvRows(whole) } : {}
