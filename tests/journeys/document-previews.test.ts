@@ -193,9 +193,10 @@ test('shapes and diagrams are drawn with their words, and what is unknown leaves
     'ppt/shapes.xml': `<drawing ${names}><spTree>${box('sp', body, 0)}</spTree></drawing>`,
   })
   await withPage('preview-page', 'show', async (page) => {
-    const file = wordFile(line(newer) + line(drawing('<unheard-of/>')))
+    const old = `<w:r><w:pict><group style="width:150pt;height:75pt"><rect style="width:900;height:500"><textbox><w:txbxContent>${line(run('Old'))}</w:txbxContent></textbox></rect></group></w:pict></w:r>`
+    const file = wordFile(line(newer) + line(old) + line(drawing('<unheard-of/>')))
     const letter = await open(page, 'a.docx', file)
-    expect(await textOf(letter, '.shape, .not-shown')).toEqual(['Order', 'Pay', NOT_SHOWN])
+    expect(await textOf(letter, '.shape, .not-shown')).toEqual(['Order', 'Pay', 'Old', NOT_SHOWN])
     const slides = await open(page, 'a.pptx', deck)
     expect(await textOf(slides, '.text, .not-shown')).toEqual(['Manager', NOT_SHOWN])
   })

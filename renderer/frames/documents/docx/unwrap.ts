@@ -2,6 +2,7 @@ import { withoutSymbolFonts } from '../fonts'
 import { attribute, childOf, childrenOf, within } from '../xml'
 import { takeDrawings, type Drawing } from './drawings'
 import { resolveFields } from './fields'
+import { renewOldShapes } from './old-shapes'
 
 /** What only stands around texts, lines or cells. The library would leave out all that is inside. */
 const WRAPPINGS = ['smartTag', 'customXml', 'moveTo', 'ins', 'fldSimple', 'dir', 'bdo']
@@ -76,6 +77,15 @@ export function alignByDirection(root: Element): void {
   }
 }
 
+/** What another program has put there keeps a picture of itself. */
+function showEmbedded(root: Element): void {
+  for (const object of ownElements(root, 'object')) {
+    const picture = newElement(object, 'pict')
+    picture.append(...childrenOf(object))
+    object.replaceWith(picture)
+  }
+}
+
 /** Signs of fonts that few machines have. */
 function replaceSymbols(root: Element): void {
   for (const symbol of ownElements(root, 'sym')) {
@@ -90,7 +100,9 @@ function replaceSymbols(root: Element): void {
 /** The library skips whatever it does not know: here that turns into what it draws. */
 export function unwrapText(root: Element, path: string, drawings: Drawing[]): void {
   chooseAlternatives(root)
+  renewOldShapes(root)
   takeDrawings(root, path, drawings)
+  showEmbedded(root)
   dropWhatIsGone(root)
   for (const control of ownElements(root, 'sdt')) unwrap(control, childOf(control, 'sdtContent'))
   for (const name of WRAPPINGS) for (const element of ownElements(root, name)) unwrap(element)
