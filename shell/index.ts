@@ -65,6 +65,11 @@ export async function startShell(options: ShellOptions): Promise<Shell> {
     await stopServers()
     throw error
   })
+  let engineVersion: string | null = null
+  engine.connection.root.send('Browser.getVersion').then(
+    ({ product }) => (engineVersion = product.replace(/^.*\//, '')),
+    () => undefined,
+  )
   const downloads = await createDownloads(engine.connection, views, {
     staging: join(userData, 'downloads'),
     downloads: folderPath('downloads'),
@@ -76,6 +81,9 @@ export async function startShell(options: ShellOptions): Promise<Shell> {
     partition: createPartitions(views, downloads),
     get embedsViews() {
       return embedsViews
+    },
+    get engineVersion() {
+      return engineVersion
     },
     async openWindow(wanted) {
       const window = await openAppWindow(home, wanted).catch(async (error) => {

@@ -68,6 +68,8 @@ export interface Shell {
    * view alone, and the in-app browser is not offered.
    */
   readonly embedsViews: boolean
+  /** The browser's own version; known from the first window on. */
+  readonly engineVersion: string | null
   onEngineGone(listener: (exitCode: number | null) => void): Off
   quit(): Promise<void>
 }

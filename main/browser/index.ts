@@ -1,3 +1,4 @@
+import { shellHostsInAppBrowser } from '../../shared/browser/contract'
 import { diagnostic } from '../../shared/diagnostics'
 import { folderPath } from '../../shell/application'
 import type { AppWindow, Off, Shell } from '../../shell/types'
@@ -25,14 +26,14 @@ let host: InAppBrowserHost | null = null
 
 /** Whether pages can be shown within the window, and the agent can reach them. */
 export const supportsInAppBrowser = (shell: Shell): boolean =>
-  shell.embedsViews && appBridge() !== null
+  shell.embedsViews && shellHostsInAppBrowser(shell.engineVersion) && appBridge() !== null
 
 /** The browser of all tasks, for as long as a window lives. What they had open goes with it. */
 export const inAppBrowser =
   (showMenu: ShowMenu) =>
   (shell: Shell, window: AppWindow): Off => {
     const bridge = appBridge()
-    if (!bridge || !shell.embedsViews) {
+    if (!bridge || !supportsInAppBrowser(shell)) {
       diagnostic('main.browser-host', 'INFO', 'browser_host_off_on_unsupported_shell')
       return () => {}
     }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { navigableUrl } from './contract'
+import { MIN_IN_APP_BROWSER_SHELL_MAJOR, navigableUrl, shellHostsInAppBrowser } from './contract'
 import {
   parseControlRequest,
   parseLoginAnswer,
@@ -162,4 +162,17 @@ test('browsers open addresses of the web alone', () => {
     `http://a/${'a'.repeat(8192)}`,
   ])
     expect(navigableUrl(address)).toBeNull()
+})
+
+test('Only a browser that still gets security fixes holds people’s sign-ins', () => {
+  const floor = MIN_IN_APP_BROWSER_SHELL_MAJOR
+  const versions = [
+    `${floor}.0.0`,
+    `${floor + 1}.1`,
+    `${floor - 1}.9.9`,
+    `${floor}`,
+    `v${floor}.0`,
+    null,
+  ]
+  expect(versions.map(shellHostsInAppBrowser)).toEqual([true, true, false, false, false, false])
 })

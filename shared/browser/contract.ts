@@ -67,6 +67,17 @@ export const VEKKO_REQUEST_TIMEOUT_MS = 45_000
  */
 export const STEP_TIMEOUT_MS = 33_000
 
+/**
+ * The browser holds people's sign-ins, so it wants an engine that still gets security fixes. Raise it as engines
+ * leave support: a few releases below the one that the tests run on.
+ */
+export const MIN_IN_APP_BROWSER_SHELL_MAJOR = 152
+
+export function shellHostsInAppBrowser(version: string | null): boolean {
+  const major = /^(\d+)\./.exec(version ?? '')?.[1]
+  return major !== undefined && Number(major) >= MIN_IN_APP_BROWSER_SHELL_MAJOR
+}
+
 export const bridgeUrl = (port: number): string => `http://127.0.0.1:${port}`
 
 const MAX_ADDRESS = 8192
