@@ -28,6 +28,7 @@ export interface TabHooks {
   changed(): void
   /** The person pressed a key or a button in the page. */
   personInput(): void
+  /** Each press and step lets through one: a page could fill the browser with windows. */
   popupAllowed(): boolean
   /** A pop-up that became a tab. */
   adopt(tab: BrowserTab): void

@@ -195,6 +195,7 @@ function unlessLate(error: unknown): null {
 /** A step that was taken has succeeded, even when the browser then passed to the person. */
 async function takeStep(session: TaskSession, request: StepRequest): Promise<StepAnswer> {
   session.stepRunning = INPUT_STEPS.has(request.step.action)
+  if (session.stepRunning) session.hasOpenedWindow = false
   let note: string | null
   try {
     note = await activeTab(session).act(request)

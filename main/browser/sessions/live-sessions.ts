@@ -163,7 +163,10 @@ export class LiveSessions {
       popupAllowed() {
         const lastInput = Math.max(session.lastAgentStepAt, session.lastPersonInputAt)
         const isRecent = now() - lastInput <= POPUP_INPUT_WINDOW_MS
-        return session.isOpen && (session.stepRunning || isRecent)
+        const isAllowed =
+          session.isOpen && !session.hasOpenedWindow && (session.stepRunning || isRecent)
+        if (isAllowed) session.hasOpenedWindow = true
+        return isAllowed
       },
       adopt(tab) {
         if (!session.isOpen || isFull(session)) return tab.close()

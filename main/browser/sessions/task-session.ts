@@ -58,6 +58,8 @@ export interface TaskSession {
   lastUsed: number
   lastAgentStepAt: number
   lastPersonInputAt: number
+  /** The press or step that was last has opened its window. */
+  hasOpenedWindow: boolean
   login: LoginRequest | null
   downloads: readonly BrowserDownload[]
   watch: HandOverWatch | null
@@ -88,6 +90,7 @@ export function newSession(id: string, home: SessionHome): TaskSession {
     lastUsed: now,
     lastAgentStepAt: 0,
     lastPersonInputAt: 0,
+    hasOpenedWindow: false,
     login: null,
     downloads: [],
     watch: null,
@@ -100,6 +103,7 @@ export const markUsed = (session: TaskSession): void => {
 
 export const markPersonInput = (session: TaskSession): void => {
   session.lastPersonInputAt = session.home.now()
+  session.hasOpenedWindow = false
   markUsed(session)
 }
 
