@@ -286,7 +286,8 @@ export interface Requests {
   'browser:hide': () => void
   'browser:set-bounds': (bounds: StageBounds) => { readonly drawn: boolean }
   'browser:navigate': (sessionId: string, where: 'back' | 'forward' | 'reload') => void
-  'browser:open': (sessionId: string, url: string | null) => void
+  /** What is only offered leaves a browser that is open already as it is. */
+  'browser:open': (sessionId: string, url: string | null, isOffer: boolean) => void
   'browser:activate-tab': (sessionId: string, tabId: string) => void
   'browser:take-over': (sessionId: string) => void
   'browser:hand-back': (sessionId: string) => void

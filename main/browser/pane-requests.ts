@@ -31,8 +31,12 @@ export function answerPane(host: InAppBrowserHost, window: AppWindow): Off {
       require(['back', 'forward', 'reload'].includes(where), 'bad navigation')
       return person.navigate(session(id), where)
     }),
-    onPane(IPC.BROWSER_OPEN, (id, url) =>
-      person.open(session(id), url === null ? null : checked(navigableUrl(url), 'bad url')),
+    onPane(IPC.BROWSER_OPEN, (id, url, isOffer) =>
+      person.open(
+        session(id),
+        url === null ? null : checked(navigableUrl(url), 'bad url'),
+        isOffer === true,
+      ),
     ),
     onPane(IPC.BROWSER_ACTIVATE_TAB, (id, tabId) => {
       require(/^t\d{1,4}$/.test(tabId), 'bad tab id')

@@ -37,6 +37,8 @@ const READY_FOR = `(() => {
 export class Arrival {
   #view: View | null = null
   #isComing = false
+  /** Counts the addresses that were asked for. */
+  #wishes = 0
   /** Counts the pages that were left, and those that came. */
   #moves = 0
 
@@ -67,7 +69,11 @@ export class Arrival {
   async load(view: View, url: string, closedPorts: readonly number[]): Promise<void> {
     const refusal = refusedDestination(url)
     if (refusal !== null) throw bad(refusal)
+    this.#wishes += 1
+    const wish = this.#wishes
     if (await leadsToClosed(url, closedPorts)) throw blocked(url)
+    // Names take their time: an earlier wish must not come over a later one.
+    if (wish !== this.#wishes) return
     /** The answer names the address that was asked for, and this one where that led. */
     let refused = url
     const off = view.onFailed(({ code, isMainFrame, url: at }) => {

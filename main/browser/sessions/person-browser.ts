@@ -86,13 +86,13 @@ export class PersonBrowser {
     await activeTab(session)[where]()
   }
 
-  /** An address that the person wrote. It opens the task's browser if need be. */
-  async open(id: string, url: string | null): Promise<void> {
+  /** An address that the person wrote, which opens the task's browser if need be. An offer does no more than that. */
+  async open(id: string, url: string | null, isOffer = false): Promise<void> {
     this.#live.requireAllowed(url)
     this.#live.requireAvailable()
     const session = this.#live.get(id)
     if (!session) this.#live.create(id, url)
-    else if (url !== null) {
+    else if (url !== null && !isOffer) {
       markPersonInput(session)
       await activeTab(session).load(url)
     }

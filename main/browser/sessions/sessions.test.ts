@@ -162,8 +162,9 @@ test('a pop-up opens only after somebody did something, and in front only for th
   expect(hooks.popupAllowed()).toBe(false)
   hooks.personInput()
   clock.now += 1000
-  expect(hooks.popupAllowed()).toBe(true)
-  clock.now += 1
+  expect([hooks.popupAllowed(), hooks.popupAllowed()]).toEqual([true, false])
+  hooks.personInput()
+  clock.now += 1001
   expect(hooks.popupAllowed()).toBe(false)
 
   hooks.adopt(fakeTab(hooks, URL_A))
@@ -249,4 +250,13 @@ test.each([
   const clockAt = { now: 9000, lastPersonInputAt: 1 }
   watchTick(watch, pageOf(URL_A, elements), clockAt)
   expect(watchTick(watch, pageOf(URL_A, elements), clockAt)).toBe(expected)
+})
+
+test('a page that is only offered leaves what the agent has opened alone', async () => {
+  await person.open('s', URL_A, true)
+  expect(lastTab().url).toBe(URL_A)
+  await person.open('s', 'https://other/', true)
+  expect([lastTab().url, tabs.length]).toEqual([URL_A, 1])
+  await person.open('s', 'https://other/')
+  expect(lastTab().url).toBe('https://other/')
 })

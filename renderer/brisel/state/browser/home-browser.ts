@@ -40,8 +40,9 @@ export function hearHomePage(address: string): void {
   besidePage.set(url === undefined ? null : { url, giveTo: (taskId) => void give(taskId, url) })
 }
 
+/** The agent may have opened a page of its own by then. */
 async function give(taskId: string, url: string): Promise<void> {
   const isLatest = beginOpening()
-  const sessionId = await openBrowser(taskId, url).catch(() => null)
+  const sessionId = await openBrowser(taskId, url, { isOffer: true }).catch(() => null)
   if (sessionId && isLatest()) placeBrowser({ sessionId, taskId })
 }

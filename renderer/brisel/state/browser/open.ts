@@ -9,14 +9,19 @@ import { taskBrowserSessionId } from '../../lib/browser/session-ids'
 /**
  * @param key a task, or what stands for one
  * @param url null for an empty page
+ * @param options.isOffer a browser that is open already keeps its page
  * @returns its session
  * @throws an error whose message is fit to show
  */
-export async function openBrowser(key: string, url: string | null): Promise<string> {
+export async function openBrowser(
+  key: string,
+  url: string | null,
+  { isOffer = false }: { readonly isOffer?: boolean } = {},
+): Promise<string> {
   try {
     if (host.supportsInAppBrowser) {
       const sessionId = await taskBrowserSessionId(key)
-      await host.inAppBrowser.open(sessionId, url)
+      await host.inAppBrowser.open(sessionId, url, isOffer)
       return sessionId
     }
     const sessionId = textOf((await openBrowserAt(key, url))['session_id'])
