@@ -8,6 +8,7 @@ import type {
   Point,
   Question,
   Size,
+  ViewStatus,
 } from '../types'
 
 export type { Chord, Question } from '../types'
@@ -65,8 +66,6 @@ export interface HostCalls {
   /** Where in the window the person clicked, told by a frame of a view. */
   locate(id: string, click: Pick<Click, 'isTop' | 'client' | 'screen'>): Promise<Point>
   moveView(id: string, how: 'back' | 'forward' | 'reload' | 'stop'): Promise<void>
-  /** Whether the view's history leads back, and forward. */
-  historyOf(id: string): Promise<readonly [back: boolean, forward: boolean]>
   zoomView(id: string, step: -1 | 0 | 1): Promise<void>
   zoomOf(id: string): Promise<number>
   close(partition: string, places: ClosedPlaces): void
@@ -98,6 +97,9 @@ export interface HostPage {
   tell<Name extends keyof HostCalls>(name: Name, ...args: Parameters<HostCalls[Name]>): void
   onEvent(listener: (event: HostEvent) => void): Off
 }
+
+/** Whether a view's history leads back, and forward. */
+export type HistoryEnds = Pick<ViewStatus, 'canGoBack' | 'canGoForward'>
 
 export type HostEvent =
   | { readonly kind: 'ready' }
@@ -137,6 +139,7 @@ export type HostEvent =
   | { readonly kind: 'report'; readonly view: string; readonly message: string }
   | { readonly kind: 'responsive'; readonly view: string; readonly responsive: boolean }
   | { readonly kind: 'closed'; readonly view: string }
+  | ({ readonly kind: 'history'; readonly view: string } & HistoryEnds)
   | { readonly kind: 'key'; readonly chord: Chord }
   | StrayKey
   | { readonly kind: 'menu'; readonly id: string }

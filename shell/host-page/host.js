@@ -91,6 +91,17 @@ function passOnEvents(frame, view) {
   on('unresponsive', () => tell({ kind: 'responsive', view, responsive: false }))
   on('responsive', () => tell({ kind: 'responsive', view, responsive: true }))
   on('close', () => tell({ kind: 'closed', view }))
+  // Earlier the answers would be those of the page before.
+  on('loadcommit', () => void tellHistory(frame, view))
+}
+
+/**
+ * @param {ControlledFrame} frame
+ * @param {string} view
+ */
+async function tellHistory(frame, view) {
+  const [canGoBack, canGoForward] = await Promise.all([frame.canGoBack(), frame.canGoForward()])
+  tell({ kind: 'history', view, canGoBack, canGoForward })
 }
 
 /**
@@ -290,10 +301,6 @@ const host = {
   },
   async moveView(id, how) {
     await viewOf(id)[how]()
-  },
-  async historyOf(id) {
-    const view = viewOf(id)
-    return [await view.canGoBack(), await view.canGoForward()]
   },
   zoomOf: (id) => viewOf(id).getZoom(),
   close: (partition, places) => void closed.set(partition, places),

@@ -47,7 +47,6 @@ export async function openPlainPage(engine: Engine): Promise<HostPage> {
     nameFrame: async (_id, frameId) => frameId,
     focusView: () => session.tell('Page.bringToFront'),
     focusedView: () => view,
-    historyOf: async () => [false, false],
     zoomOf: async () => 1,
     answer(requestId, accept, promptText) {
       if (requestId === 0) session.tell('Page.handleJavaScriptDialog', { accept, promptText })

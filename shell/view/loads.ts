@@ -106,11 +106,7 @@ export async function followLoads(session: Session, mainFrameId: string): Promis
           const text = errorText.replace('net::', '')
           return failure(wanted, text, text === 'ERR_ABORTED' ? ABORTED : await errorPage.code())
         }
-        if (isFirst) {
-          // The blank page that a view begins with is none that a person would go back to.
-          isFirst = false
-          session.tell('Page.resetNavigationHistory')
-        }
+        isFirst = false
         return loaderId ? await untilLoaded(loaderId, wanted) : { ok: true }
       } catch (error) {
         return failure(wanted, error instanceof Error ? error.message : String(error), FAILED)

@@ -1,22 +1,22 @@
-import type { HostPage, Report } from '../host-page/calls'
+import type { HistoryEnds, Report } from '../host-page/calls'
 import type { Session } from '../browser/pipe'
 import { createListeners } from '../listeners'
 import type { Off, ViewStatus } from '../types'
 import type { Loads } from './loads'
 
 interface Followed {
-  readonly id: string
   readonly targetId: string
   readonly session: Session
   readonly loads: Loads
   readonly onReport: (listener: (report: Report) => void) => Off
+  readonly onHistory: (listener: (ends: HistoryEnds) => void) => Off
 }
 
 /** Follows what a window shows around a page: its title, whether it loads, and where its history leads. */
-export function followStatus(
-  page: HostPage,
-  { id, targetId, session, loads, onReport }: Followed,
-): { now(): ViewStatus; readonly onStatus: (listener: (status: ViewStatus) => void) => Off } {
+export function followStatus({ targetId, session, loads, onReport, onHistory }: Followed): {
+  now(): ViewStatus
+  readonly onStatus: (listener: (status: ViewStatus) => void) => Off
+} {
   const listeners = createListeners<[ViewStatus]>()
   let status: ViewStatus = { title: '', loading: false, canGoBack: false, canGoForward: false }
   const change = (next: Partial<ViewStatus>) => {
@@ -35,10 +35,7 @@ export function followStatus(
   })
   loads.onNavigated(({ sameDocument }) => {
     if (!sameDocument) change({ title: '' })
-    page.call('historyOf', id).then(
-      ([canGoBack, canGoForward]) => change({ canGoBack, canGoForward }),
-      () => undefined,
-    )
   })
+  onHistory(({ canGoBack, canGoForward }) => change({ canGoBack, canGoForward }))
   return { now: () => status, onStatus: listeners.add }
 }

@@ -1,6 +1,6 @@
 import { SERVER_ALIAS } from '../../shared/app-origin'
 import type { Engine } from '../browser/engine'
-import type { HostEvent, HostPage, Placement, Report } from '../host-page/calls'
+import type { HistoryEnds, HostEvent, HostPage, Placement, Report } from '../host-page/calls'
 import { closedBy } from '../host-page/closed-places.js'
 import { createListeners } from '../listeners'
 import type { OwnOrigin } from '../own-origin'
@@ -107,14 +107,14 @@ export async function createView(home: ViewHome, identity: ViewIdentity): Promis
     if (!life.isGone()) await loads.freeToLeave()
     frames.expectOwnLoad()
   }
-  const status = followStatus(home.page, {
-    id,
+  const hearing = createHearing(home, marks.mark, reports.emit, loads)
+  const status = followStatus({
     targetId,
     session,
     loads,
     onReport: reports.add,
+    onHistory: hearing.onHistory,
   })
-  const hearing = createHearing(home, marks.mark, reports.emit, loads)
   const place = (placement: Placement) => home.page.tell('placeView', id, placement)
 
   const view: InnerView = {
@@ -260,6 +260,7 @@ function createHearing(
   const responsive = createListeners<[boolean]>()
   const adopted = createListeners<[View]>()
   const closed = createListeners<[]>()
+  const history = createListeners<[HistoryEnds]>()
   let rules: ViewRules = {}
   let isByPerson: Frames['isOpenedByPerson'] = () => false
   return {
@@ -275,6 +276,7 @@ function createHearing(
       const popup = event.kind === 'popup' ? home.claimPopup(view) : null
       if (event.kind === 'failed') loads.fail(event)
       else if (event.kind === 'closed') closed.emit()
+      else if (event.kind === 'history') history.emit(event)
       else if (event.kind === 'responsive') responsive.emit(event.responsive)
       else if (event.kind === 'report') {
         const { message } = event
@@ -294,5 +296,6 @@ function createHearing(
     onResponsive: responsive.add,
     onAdopted: adopted.add,
     onClosed: closed.add,
+    onHistory: history.add,
   }
 }

@@ -16,7 +16,7 @@ interface BlankBrowserPanelProps {
 /** The browser of a task that has none yet. */
 export function BlankBrowserPanel({ taskKey, actions, isOn }: BlankBrowserPanelProps) {
   const t = useTexts('chat')
-  const input = useBlankInput(actions, isOn)
+  const input = useBlankInput(actions, { isOn })
   const [address, setAddress] = useState('')
   return (
     <BrowserPanel

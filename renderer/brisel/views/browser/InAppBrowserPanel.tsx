@@ -19,9 +19,12 @@ import { SignInPrompt } from './SignInPrompt'
 import { useBlankInput, type BlankActions } from './use-blank-input'
 import { useStage } from './use-stage'
 
-/** Pop-ups that their page writes into have no address either. Those come later, and beside others. */
-const isBlank = ({ url, tabs, loading, canGoBack }: BrowserState): boolean =>
-  !loading && (url === '' || (isBlankPage(url) && tabs.length === 1 && !canGoBack))
+/**
+ * Pop-ups that their page writes into have no address either. Those come later, beside others, and nobody has come
+ * back to them.
+ */
+const isBlank = ({ url, tabs, loading, canGoForward }: BrowserState): boolean =>
+  !loading && (url === '' || (isBlankPage(url) && (tabs.length === 1 || canGoForward)))
 
 /** Each page begins as an empty one, for a moment. */
 const EMPTY_AFTER_MS = 400
@@ -54,7 +57,8 @@ export function InAppBrowserPanel(props: InAppBrowserPanelProps) {
   const state = useSelected(browserStates, (states) => states.get(sessionId) ?? null)
   const stage = useRef<HTMLDivElement>(null)
   const isCovered = useIsCovered(stage)
-  const input = useBlankInput(actions)
+  const hasPage = state?.open === true && state.url !== '' && !isBlankPage(state.url)
+  const input = useBlankInput(actions, { hasPage })
   const asks = Boolean(state?.login ?? state?.dialog)
   const isOpening = startsBlank && state?.url === ''
   const isBlankNow = state?.open === true && !asks && (isOpening || isBlank(state))

@@ -35,7 +35,7 @@ export function PageBar({ state }: { readonly state: BrowserState }) {
           />
         ))}
         <span className="browser-site cut" title={url}>
-          {site || t('browser.newTab')}
+          <bdi>{site || t('browser.newTab')}</bdi>
         </span>
         {loading && <Spinner />}
       </div>

@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from 'react'
+import { useEffect, useEffectEvent, useState } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { messageOf } from '../../../lib/message-of'
 import { useStore } from '../../../lib/store'
@@ -27,8 +27,18 @@ export interface BlankInput {
 /** A page that hasn't shown by then won't soon. */
 const SLOW_MS = 20_000
 
+interface Surroundings {
+  /** The person has not switched the browser off for the task. */
+  readonly isOn?: boolean
+  /** A page shows, and whatever was waited for is over. */
+  readonly hasPage?: boolean
+}
+
 /** An address opens, everything else is for the agent to look up. */
-export function useBlankInput(actions: BlankActions, isOn = true): BlankInput {
+export function useBlankInput(
+  actions: BlankActions,
+  { isOn = true, hasPage = false }: Surroundings = {},
+): BlankInput {
   const { send, open, isRunning = false } = actions
   const t = useTexts('chat')
   const agent = useStore(agentLabel)
@@ -44,20 +54,27 @@ export function useBlankInput(actions: BlankActions, isOn = true): BlankInput {
       setBusy('')
     }
   }
-  const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
-  useEffect(() => () => clearTimeout(timer.current), [])
-  const isUsable = isOn && Boolean(send || open)
-
+  /** The page has been opened and has yet to show. */
+  const [isComing, setIsComing] = useState(false)
   const end = (reason: string) => {
     setBusy('')
     setError(reason)
+    setIsComing(false)
   }
+  if (hasPage && (error || (busy && (isComing || isAsked)))) end('')
+  const tellSlow = useEffectEvent(() => end(t('browser.blank.slow')))
+  useEffect(() => {
+    if (!isComing) return
+    const timer = setTimeout(tellSlow, SLOW_MS)
+    return () => clearTimeout(timer)
+  }, [isComing])
+  const isUsable = isOn && Boolean(send || open)
+
   const openAddress = async (url: string, opener: (url: string) => Promise<void>) => {
     setBusy(t('browser.blank.openingUrl', { url }))
     try {
       await opener(url)
-      clearTimeout(timer.current)
-      timer.current = setTimeout(() => end(t('browser.blank.slow')), SLOW_MS)
+      setIsComing(true)
     } catch (failure) {
       end(messageOf(failure, t('browser.blank.couldNotOpen')))
     }

@@ -43,7 +43,7 @@ export function BrowserViewer(props: BrowserViewerProps) {
   useEffect(() => viewer.begin(), [viewer])
   const now = useStore(viewer.state)
   const isYours = useStore(browserHolders).get(sessionId)?.holder === 'human'
-  const input = useBlankInput(actions)
+  const input = useBlankInput(actions, { hasPage: Boolean(now.page) })
   const isBlank = showsBlank(now, startsBlank) && input.isUsable
   const isBlankGone = useDelayedFlag(!isBlank, LEAVES_IN_MS)
   const isStarting = !now.isReady && !now.stop && !now.isSlow
@@ -66,7 +66,7 @@ export function BrowserViewer(props: BrowserViewerProps) {
       bars={
         <div className="browser-bar">
           <span className="browser-site cut" title={now.page ?? undefined}>
-            {siteOf(now, isStarting && startsBlank, t)}
+            <bdi>{siteOf(now, isStarting && startsBlank, t)}</bdi>
           </span>
         </div>
       }
