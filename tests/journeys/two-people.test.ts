@@ -72,11 +72,17 @@ test('a change of organisation, and then of the person', async () => {
     await app.press('Enter')
     await app.see('practice agent')
     await app.press('Control+n')
+    await begin(app, '/scenario long')
+    await app.press('Enter')
+    await app.see('[aria-label="Stop generation"]')
+    await app.press('Control+n')
     await begin(app, 'A secret recipe')
     await expect.poll(person.icon).toBe('Nordlicht Bakery')
 
     await app.click('.user-menu')
     await app.click('Harbour Market')
+    await app.see('Stop 1 running task and change organization?')
+    await app.click('.btn.danger-solid')
     await expect
       .poll(() => app.evaluate('vekkotron.accountSession.organizationId'))
       .toBe(organizationId('harbour-market'))

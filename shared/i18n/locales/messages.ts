@@ -5839,6 +5839,9 @@ export interface Messages {
     'userMenu.manageOrg': None
     'userMenu.logout': None
     'userMenu.signingOut': None
+    'userMenu.stopTasks.title': { count: number }
+    'userMenu.stopTasks.message': None
+    'userMenu.stopTasks.confirm': None
     'sidebar.soon': None
     'sidebar.renameTask': None
     'sidebar.runs': { count: number }

@@ -20,6 +20,8 @@ import {
   rememberLastOrganization,
   type SwitchCause,
 } from '../../../lib/account/organization-visits'
+import { countRunningWork } from '../../../state/account/running-work'
+import { confirm } from '../../../state/dialogs'
 import type { CurrentUser } from '../../../lib/account/user'
 import { trackOrganizationChanged } from '../../../lib/analytics'
 import { notify } from '../../../state/store/toasts'
@@ -40,6 +42,19 @@ async function showChangingOrganizationDialog(
   if (!reloadRequired || reloadQueued === false) dialog.remove()
 }
 
+/** On the desktop one server works for all organisations, and begins anew with each change. */
+async function mayStopTasks(): Promise<boolean> {
+  const count = await countRunningWork()
+  if (count === 0) return true
+  const t = sharedTranslator('shell')
+  return confirm({
+    title: t('userMenu.stopTasks.title', { count }),
+    message: t('userMenu.stopTasks.message'),
+    confirmLabel: t('userMenu.stopTasks.confirm'),
+    destructive: true,
+  })
+}
+
 /** The person's organisations, and how they go from one to another. */
 function usePickedOrganization(subject: string | null) {
   const t = useTexts('shell')
@@ -55,6 +70,7 @@ function usePickedOrganization(subject: string | null) {
   useVisits(subject, orgs, activeOrg, (to) => change(to, 'landing'))
 
   const pick = async (to: string): Promise<void> => {
+    if (host.isDesktop && !(await mayStopTasks())) return
     setAwaited(to)
     const outcome = await change(to, 'menu')
     setAwaited(null)
