@@ -1,6 +1,7 @@
 import { isRecord, type JsonRecord } from '../../../shared/json'
 import { PAGE_EPOCH, isPageCurrent, scopedStorageKey } from './organization-epoch'
-import { readStoredJson, removeStored, writeStored } from '../storage'
+import { readStored, readStoredJson, removeStored, writeStored } from '../storage'
+import { LAST_ACCOUNT_KEY, LAST_ORGANIZATION_KEY, ownerOf } from './page-owners'
 
 /** One record in the browser's storage that belongs to the organisation of this page. */
 export interface OrganizationRecord {
@@ -33,5 +34,35 @@ export function organizationRecord(base: string): OrganizationRecord {
       return isPageCurrent() && writeStored(key, JSON.stringify(record))
     },
     remove: () => removeStored(key),
+  }
+}
+
+/** One record that somebody's change of organisation does not end. */
+export type LastingRecord = Pick<OrganizationRecord, 'read' | 'write' | 'remove'>
+
+/**
+ * What a person has made and not saved yet. It is there again when they come back to the organisation,
+ * and a tab that is about to leave that can still write it.
+ */
+export function lastingRecord(base: string): LastingRecord {
+  const organization = ownerOf(LAST_ORGANIZATION_KEY)
+  const key = organization ? `${base}:of:${encodeURIComponent(organization)}` : base
+  /** Written before such records had a name of their own. */
+  const older = organizationRecord(base)
+  return {
+    read(field) {
+      const record = readStoredJson(key)
+      return isRecord(record) && record['version'] === 1 ? record[field] : older.read(field)
+    },
+    write(fields) {
+      const [account, last] = [ownerOf(LAST_ACCOUNT_KEY), readStored(LAST_ACCOUNT_KEY)]
+      if (account !== null && last !== null && last !== account) return false
+      const record = { version: 1, organizationEpoch: PAGE_EPOCH, ...fields }
+      return writeStored(key, JSON.stringify(record))
+    },
+    remove() {
+      removeStored(key)
+      older.remove()
+    },
   }
 }

@@ -1,5 +1,6 @@
 import { asList, isRecord, recordsOf } from '../../../../shared/json'
 import { pageRecords } from '../../../lib/drafts/page-records'
+import { lastingRecord } from '../../../lib/organization/organization-storage'
 import type { Batch, Step } from './batch'
 
 /** A change as it is kept for the next start. */
@@ -23,7 +24,11 @@ const readBatches = (value: unknown): readonly UnsavedBatch[] =>
   }))
 
 export function openJournal(documentId: string, clientId: string): Journal {
-  const { own, holdLock, takeOver } = pageRecords(`${PREFIX}.${documentId}.`, clientId)
+  const { own, holdLock, takeOver } = pageRecords(
+    `${PREFIX}.${documentId}.`,
+    clientId,
+    lastingRecord,
+  )
   let isEmpty = true
   let isKept = false
   let holdsLock = false

@@ -2,6 +2,7 @@ import { beforeEach, describe, expect, test } from 'vitest'
 import {
   accountLegacyState,
   reconcileAccountLocalData,
+  reconcileOrganizationLocalData,
   shouldReloadAfterAccountChange,
 } from './account-data'
 import { readUserClaims, userInitials, userKey } from './user'
@@ -11,6 +12,7 @@ beforeEach(() => {
   localStorage.setItem('vekko.theme', 'light')
   localStorage.setItem('vekko.composerDrafts.attachments', '{}')
   localStorage.setItem('vekko.settingsCache:organization:7', '{}')
+  localStorage.setItem('brisel.artifactDraft.a1:of:o1', '{}')
 })
 
 describe('what is kept in the browser', () => {
@@ -25,7 +27,14 @@ describe('what is kept in the browser', () => {
     expect(reconcileAccountLocalData('me', state)).toBe(purged)
     expect(localStorage.getItem('vekko.lastAccount')).toBe(remembered)
     expect(localStorage.getItem('vekko.composerDrafts.attachments')).toBe(purged ? null : '{}')
+    expect(localStorage.getItem('brisel.artifactDraft.a1:of:o1')).toBe(purged ? null : '{}')
     expect(localStorage.getItem('vekko.theme')).toBe('light')
+  })
+
+  test('what is not saved yet outlasts a change of organisation', () => {
+    localStorage.setItem('vekko.lastOrganization', 'o1')
+    expect(reconcileOrganizationLocalData('o2')).toBe(true)
+    expect(localStorage.getItem('brisel.artifactDraft.a1:of:o1')).toBe('{}')
   })
 
   test('the desktop decides for the signed-in account alone', () => {

@@ -3,10 +3,12 @@
  * changes, the new one must not see it.
  */
 import type { RendererAccountSession } from '../../../../shared/ipc-records'
+import {
+  LAST_ACCOUNT_KEY,
+  LAST_ORGANIZATION_KEY,
+  noteOwner,
+} from '../../../lib/organization/page-owners'
 import { readStored, removeAllStored, writeStored } from '../../../lib/storage'
-
-const LAST_ACCOUNT_KEY = 'vekko.lastAccount'
-const LAST_ORGANIZATION_KEY = 'vekko.lastOrganization'
 
 const OWNED_PREFIXES = [
   'vekko:conv-turns:',
@@ -20,14 +22,21 @@ const OWNED_PREFIXES = [
   'verdile-code-terminal:',
 ] as const
 
+/** What somebody has not saved yet stays theirs in every organisation, and goes with their account. */
+const UNSAVED_PREFIXES = ['brisel.artifactDraft.', 'brisel.unsavedDocEdits.'] as const
+
 type LegacyState = RendererAccountSession['legacyState']
 
-const isOwned = (key: string): boolean => OWNED_PREFIXES.some((prefix) => key.startsWith(prefix))
+const beginsWith = (prefixes: readonly string[]) => (key: string) =>
+  prefixes.some((prefix) => key.startsWith(prefix))
 
 function reconcile(key: string, id: string | null | undefined, state: LegacyState): boolean {
   const last = readStored(key)
+  if (id) noteOwner(key, id)
   if (!id || last === id || (!last && state === 'undecided')) return false
-  const isPurged = (last !== null || state === 'purge') && removeAllStored(isOwned)
+  const isOthers = last !== null || state === 'purge'
+  const isPurged = isOthers && removeAllStored(beginsWith(OWNED_PREFIXES))
+  if (isOthers && key === LAST_ACCOUNT_KEY) removeAllStored(beginsWith(UNSAVED_PREFIXES))
   writeStored(key, id)
   return isPurged
 }

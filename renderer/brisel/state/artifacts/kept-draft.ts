@@ -1,6 +1,6 @@
 /** Changes to an artifact's source that are not saved yet: they outlast a page that goes without asking. */
 import { isRecord, textOf } from '../../../../shared/json'
-import { organizationRecord } from '../../../lib/organization/organization-storage'
+import { lastingRecord } from '../../../lib/organization/organization-storage'
 
 export interface KeptDraft {
   readonly content: string
@@ -8,7 +8,7 @@ export interface KeptDraft {
   readonly revisionId: string
 }
 
-const recordOf = (artifactId: string) => organizationRecord(`brisel.artifactDraft.${artifactId}`)
+const recordOf = (artifactId: string) => lastingRecord(`brisel.artifactDraft.${artifactId}`)
 
 export function readKeptDraft(artifactId: string): KeptDraft | null {
   const draft = recordOf(artifactId).read('draft')
