@@ -8,6 +8,7 @@ import { endViewerSession } from '../brisel/state/artifacts/viewer-session'
 import { settingsSaved } from '../brisel/api/settings'
 import { host } from '../platform/host'
 import { CLIENT_ID, REALM_URL, identityClient, pageAddress } from './client'
+import { beginSharedSignOut } from './shared-sign-out'
 import { createMobileSession, createMobileShellAdapter } from './mobile-shell'
 
 export { getAccessToken } from './access-token'
@@ -26,6 +27,7 @@ export async function logout(): Promise<void> {
   if (!identityClient.authenticated) return
   closeLiveApps()
   await prepareSignOut()
+  beginSharedSignOut()
   await identityClient.logout({ redirectUri: pageAddress() })
 }
 

@@ -10,6 +10,7 @@ import {
   watchOrganizationTransition,
 } from '../lib/organization/organizationTransition'
 import { provideWebModules } from '../platform/host'
+import { watchSharedSignOut } from './shared-sign-out'
 
 /**
  * What a hosted page does before it shows anything: it finds out who is there, and puts away what
@@ -17,6 +18,8 @@ import { provideWebModules } from '../platform/host'
  */
 export async function openHostedPage(): Promise<void> {
   watchOrganizationTransition()
+  // Nobody else is there yet: what the person has begun stays for them.
+  watchSharedSignOut(() => requestOrganizationReload({ clearTenantState: false }))
   const signIn = () => import('./sign-in')
   provideWebModules({
     signIn,

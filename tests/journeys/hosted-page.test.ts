@@ -62,8 +62,9 @@ test('who signs in after somebody else finds nothing of theirs, in any tab', asy
   // She still writes in the other tab.
   await second.locator(COMPOSER).fill('A secret recipe with rye')
   await first.getByRole('button', { name: 'Sign out' }).click()
-  await first.getByText('Jonas Falk').click()
+  // Both tabs ask who is there.
   for (const page of [first, second]) {
+    await page.getByText('Jonas Falk').click()
     await page.getByText('Jonas Falk').waitFor()
     await page.getByText('Create slides').waitFor()
     expect(await page.locator('body').textContent()).not.toContain('The ovens are warm')
