@@ -107,7 +107,7 @@ export async function createLocalServer(
     ...exportRoutes(stores, previews),
     ...documentRoutes(documents, stores.artifacts),
     ...pinRoutes(stores),
-    ...searchRoutes(stores),
+    ...searchRoutes(stores, hostedPages),
     ...memoryRoutes(stores),
     ...skillRoutes(stores),
     ...scheduleRoutes(stores, scheduler),

@@ -1,9 +1,11 @@
 import { readdir, readFile } from 'node:fs/promises'
-import { basename, join, relative } from 'node:path'
+import { basename, extname, join, relative } from 'node:path'
 import { escapeHtml } from '../../shared/escape-html'
 import type { Artifact } from '../store/artifacts'
 
 export interface SharedFiles {
+  /** What colleagues find in their lists. */
+  readonly look: { readonly type: string; readonly ext: string; readonly display: string | null }
   readonly entry: string
   readonly files: readonly { readonly path: string; readonly content: string }[]
 }
@@ -19,7 +21,9 @@ const page = (title: string, body: string) => `<!doctype html>
 <body><h1>${escapeHtml(title)}</h1>${body}</body></html>`
 
 /** All that a page needs. What is no page gets one around it. */
-export async function filesToShare({ folder, file, title }: Artifact): Promise<SharedFiles> {
+export async function filesToShare(artifact: Artifact): Promise<SharedFiles> {
+  const { folder, file, title, type, display } = artifact
+  const look = { type, ext: extname(file).toLowerCase(), display }
   const entries = await readdir(folder, { recursive: true, withFileTypes: true })
   const files = await Promise.all(
     entries
@@ -31,11 +35,11 @@ export async function filesToShare({ folder, file, title }: Artifact): Promise<S
   )
   const own = pageOf(file)
   if (isPage(own))
-    return { entry: own, files: files.filter(({ path }) => path === own || path !== file) }
+    return { look, entry: own, files: files.filter(({ path }) => path === own || path !== file) }
   const body = isText(file)
     ? `<pre>${escapeHtml(await readFile(join(folder, file), 'utf8'))}</pre>`
     : `<p><a href="${encodeURIComponent(file)}?download">${escapeHtml(basename(file))}</a></p>`
   const entry = 'shared-page.html'
   const content = Buffer.from(page(title, body)).toString('base64')
-  return { entry, files: [...files, { path: entry, content }] }
+  return { look, entry, files: [...files, { path: entry, content }] }
 }

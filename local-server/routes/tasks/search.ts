@@ -1,14 +1,19 @@
 import { asText } from '../../../shared/json'
 import { json } from '../../../node/http/replies'
 import { route } from '../../../node/http/router'
+import type { HostedPages } from '../../publishing/hosted-pages'
 import type { Stores } from '../../stores'
 
 const MOST = 40
 const READ_TOGETHER = 50
 
 /** Looks through names first and then through what was said, the newest task first. */
-export const searchRoutes = ({ conversations, projects, artifacts, schedules }: Stores) => [
-  route('GET /search', async ({ query }) => {
+export const searchRoutes = (
+  { conversations, projects, artifacts, schedules }: Stores,
+  hosted: HostedPages,
+) => [
+  route('GET /search', async (call) => {
+    const { query } = call
     const wanted = fold(query.get('q') ?? '').trim()
     if (wanted === '') return json({ results: [] })
     const has = (value: string) => fold(value).includes(wanted)
@@ -25,7 +30,7 @@ export const searchRoutes = ({ conversations, projects, artifacts, schedules }: 
         .list()
         .filter(({ name }) => has(name))
         .map(({ id, name }) => ({ type: 'project', id, title: name })),
-      ...(await artifacts.list())
+      ...[...(await artifacts.list()), ...(await hosted.ofColleagues(call))]
         .filter(({ title }) => has(asText(title)))
         .map(({ id, title, projectName }) => ({
           type: 'artifact',

@@ -9,7 +9,7 @@ import {
   trackOnboardingStepCompleted,
   withStartVia,
 } from '../lib/analytics/tasks'
-import { isWidgetArtifact } from '../lib/artifacts/artifact-kinds'
+import { isWidgetArtifact, type ArtifactRecord } from '../lib/artifacts/artifact-kinds'
 import {
   CHECKLIST_STEPS,
   checklist,
@@ -18,6 +18,7 @@ import {
   isArtifactTipDismissed,
   type ChecklistStep,
 } from '../lib/onboarding/checklist'
+import { artifactSection } from '../lib/sharing/sharing-texts'
 import { CONNECT_APP_PROMPT } from '../lib/task-modes/start-kinds'
 import { artifacts, artifactsStatus } from './data/artifacts'
 import { useConnectors } from './data/connections'
@@ -88,12 +89,16 @@ export function closeArtifactTip(): void {
   dismissArtifactTip()
 }
 
+/** What colleagues share is nobody's first artifact. */
+const isOwnWork = (artifact: ArtifactRecord): boolean =>
+  !isWidgetArtifact(artifact) && artifactSection(artifact) === 'mine'
+
 /** Shows where artifacts are, once there is one. Who has some at the start knows it. */
 export function watchFirstArtifact(): () => void {
   let isWaiting: boolean | null = null
   const look = () => {
     if (artifactsStatus.get() !== 'ready') return
-    const hasAny = !artifacts.get().every(isWidgetArtifact)
+    const hasAny = artifacts.get().some(isOwnWork)
     if (isWaiting === null) {
       isWaiting = !hasAny && !isArtifactTipDismissed()
       if (hasAny) dismissArtifactTip()

@@ -9,7 +9,7 @@ import type { Account, Accounts } from '../accounts'
 import { isColleague, teamsIn } from '../directory'
 import { forSignedIn } from '../signed-in'
 import type { Tokens } from '../tokens'
-import { accessRecord, isMeantFor, readAccess } from './publication'
+import { accessRecord, isMeantFor, readAccess, readLook } from './publication'
 import type { Publication } from './publication'
 import type { Publications } from './store'
 import { statsOf, visitsOfViewer } from './visits'
@@ -34,8 +34,7 @@ const colleagueRecord = (publication: Publication, host: string) => ({
   ...accessRecord(publication),
   id: publication.artifact,
   title: publication.title,
-  type: 'page',
-  ext: '.html',
+  ...readLook(publication.look),
   primary: publication.entry,
   publishedUrl: `http://${host}/pages/${publication.slug}`,
   mtime: Date.parse(publication.versions[0]?.publishedAt ?? ''),
@@ -74,12 +73,18 @@ export function publicationRoutes(accounts: Accounts, tokens: Tokens, publicatio
     route(
       `PUT ${AT}`,
       signedIn(async (account, call) => {
-        const { title, entry, files, access, ...said } = await call.json()
+        const { title, entry, look, files, access, ...said } = await call.json()
         const artifact = call.params.artifact ?? ''
         const known = publications.find(account.id, artifact)
         const asked = isRecord(access) ? readAccess(access) : known?.access
         if (!asked) return refuse(400, 'Nobody said who may open the page.')
-        const page = { artifact, title: asText(title), entry: asText(entry), access: asked }
+        const page = {
+          artifact,
+          title: asText(title),
+          entry: asText(entry),
+          look: readLook(look),
+          access: asked,
+        }
         const publication = await publications.publish(account, page, readFiles(files))
         await publications.takeOver(publication, said)
         return json(record(publication, hostOf(call)))

@@ -1,4 +1,4 @@
-import { asText, type JsonRecord, textsOf } from '../../../shared/json'
+import { asText, isRecord, type JsonRecord, textsOf } from '../../../shared/json'
 import type { Item } from '../../../node/collection'
 import type { Account } from '../accounts'
 import { isColleague, teamsOf } from '../directory'
@@ -13,6 +13,20 @@ export interface Access {
   readonly userIds: readonly string[]
   readonly emails: readonly string[]
 }
+
+/** By which lists tell a spreadsheet from an app. */
+export interface Look {
+  readonly type: string
+  readonly ext: string
+  readonly display: string
+}
+
+const PAGE: Look = { type: 'page', ext: '.html', display: '' }
+
+export const readLook = (given: unknown): Look =>
+  isRecord(given)
+    ? { type: asText(given.type), ext: asText(given.ext), display: asText(given.display) }
+    : PAGE
 
 export interface Version {
   readonly md5: string
@@ -30,6 +44,8 @@ export interface Publication extends Item {
   readonly slug: string
   readonly title: string
   readonly entry: string
+  /** What it is for its owner: the page may only lead to it. */
+  readonly look: Look
   readonly access: Access
   /** The newest first. */
   readonly versions: readonly Version[]

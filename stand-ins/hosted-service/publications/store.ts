@@ -27,7 +27,7 @@ export interface Publications {
   /** Shows these files at its address from now on. */
   readonly publish: (
     owner: Account,
-    page: Pick<Publication, 'artifact' | 'title' | 'entry' | 'access'>,
+    page: Pick<Publication, 'artifact' | 'title' | 'entry' | 'look' | 'access'>,
     files: readonly PageFile[],
   ) => Promise<Publication>
   /** All that was said about it, to go back to its owner. */
