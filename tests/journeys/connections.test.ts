@@ -74,6 +74,23 @@ test('a database is connected at the second try', async () => {
   })
 })
 
+test('a key that a service refuses can be put right', async () => {
+  await journey('connect with a key', { isSetUp: true, size: SIZE }, async (app) => {
+    await ask(app, 'key')
+    await app.see('Connect Airtable')
+    await fill(app, 'api_key', 'wrong')
+    await app.click('Submit')
+    // The agent has nothing to say to it, and its turn is over.
+    await app.see('Airtable refused this key.')
+    await app.notSee('[aria-busy="true"]')
+    await app.click('Try again')
+    await fill(app, 'api_key', 'right')
+    await app.click('Submit')
+    await app.click('Confirm and save')
+    await app.see('Airtable connected')
+  })
+})
+
 async function withServices() {
   const { url, folder } = await startHosted()
   writeFileSync(join(folder, 'xdg-open'), BROWSER, { mode: 0o755 })

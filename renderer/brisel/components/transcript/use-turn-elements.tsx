@@ -1,7 +1,7 @@
 import { useMemo, useState } from 'react'
 import type { DisplayMessage } from '../../lib/turn/types'
 import { MessageRow } from './MessageRow'
-import { liveRow, type TranscriptRow, type UserRow } from './message-rows'
+import { type AnswerRow, liveRow, type TranscriptRow, type UserRow } from './message-rows'
 
 const Rows = ({ rows }: { readonly rows: readonly TranscriptRow[] }) =>
   rows.map((row) => <MessageRow key={row.key} row={row} />)
@@ -9,6 +9,8 @@ const Rows = ({ rows }: { readonly rows: readonly TranscriptRow[] }) =>
 /** Elements in which answers stand that streamed here, by the keys of their rows. */
 interface TurnPlaces {
   readonly isLive: boolean
+  /** What stood last when the turn began. */
+  readonly before: AnswerRow | undefined
   readonly count: number
   readonly taken: ReadonlyMap<string, string>
 }
@@ -29,6 +31,15 @@ function usePromptPlaces(rows: readonly TranscriptRow[]): ReadonlyMap<string, st
   return last.places
 }
 
+const lastAnswer = (rows: readonly TranscriptRow[]): AnswerRow | undefined => {
+  const last = rows.findLast(({ kind }) => kind === 'answer' || kind === 'user')
+  return last?.kind === 'answer' ? last : undefined
+}
+
+/** A turn can end without words of its own. The answer before it keeps its element then. */
+const isSameAnswer = (one: AnswerRow, other: AnswerRow | undefined): boolean =>
+  one.key === other?.key && one.message.content === other.message.content
+
 const isNamed = ({ message: before }: UserRow, { message: now }: UserRow): boolean =>
   !before.id && Boolean(now.id) && before.content === now.content
 
@@ -37,15 +48,23 @@ const isNamed = ({ message: before }: UserRow, { message: now }: UserRow): boole
  * streamed: nothing is drawn anew, and what the person opened or selected stays so.
  */
 export function useTurnElements(rows: readonly TranscriptRow[], live: DisplayMessage | null) {
-  const [places, setPlaces] = useState<TurnPlaces>({ isLive: false, count: 0, taken: new Map() })
-  const { isLive, count, taken } = places
+  const [places, setPlaces] = useState<TurnPlaces>({
+    isLive: false,
+    before: undefined,
+    count: 0,
+    taken: new Map(),
+  })
+  const { isLive, before: earlier, count, taken } = places
   const prompts = usePromptPlaces(rows)
   const livePlace = `live-${count}`
-  if (live && !isLive) setPlaces({ isLive: true, count: count + 1, taken })
+  if (live && !isLive) {
+    setPlaces({ isLive: true, before: lastAnswer(rows), count: count + 1, taken })
+  }
   if (!live && isLive) {
-    const answer = rows.findLast(({ kind }) => kind === 'answer' || kind === 'user')
-    const next = answer?.kind === 'answer' ? new Map(taken).set(answer.key, livePlace) : taken
-    setPlaces({ isLive: false, count, taken: next })
+    const answer = lastAnswer(rows)
+    const isNew = answer && !isSameAnswer(answer, earlier)
+    const next = isNew ? new Map(taken).set(answer.key, livePlace) : taken
+    setPlaces({ isLive: false, before: undefined, count, taken: next })
   }
   // What was there when the task was opened lies apart, so that a frame of an answer passes it by.
   const [opened] = useState(
