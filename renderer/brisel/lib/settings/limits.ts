@@ -41,7 +41,9 @@ export function limitToDisplay(value: LimitValue, { unitDivisor = 1 }: LimitSpec
     : String(value ?? '')
 }
 
-export function limitFromDisplay(value: LimitValue, { unitDivisor = 1 }: LimitSpec): LimitValue {
+/** Reads what somebody types, with a point or a comma before the decimals. */
+export function limitFromDisplay(typed: string, { unitDivisor = 1 }: LimitSpec): string {
+  const value = typed.replace(',', '.')
   const number = numberOf(value)
   // Three tenths of a million are no whole number of tokens to a computer.
   return unitDivisor !== 1 && Number.isFinite(number)
@@ -52,7 +54,9 @@ export function limitFromDisplay(value: LimitValue, { unitDivisor = 1 }: LimitSp
 /** @public for the settings */
 export function formatLimitNumber(value: LimitValue): string {
   const number = numberOf(value)
-  return Number.isFinite(number) ? formatNumber(number) : String(value ?? '')
+  return Number.isFinite(number)
+    ? formatNumber(number, { maximumFractionDigits: 6 })
+    : String(value ?? '')
 }
 
 export function clampLimit(value: LimitValue, { min, max, fallback }: LimitSpec): string {

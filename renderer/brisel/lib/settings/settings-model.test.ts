@@ -86,6 +86,7 @@ test('limits stay within their bounds, and come back when they are wanted again'
   expect(limitToDisplay('25000000', maxTurnTokens)).toBe('25')
   expect(limitFromDisplay('0.75', maxTurnTokens)).toBe('750000')
   expect(limitFromDisplay('1.1', maxTurnTokens)).toBe('1100000')
+  expect(limitFromDisplay('0,75', maxTurnTokens)).toBe('750000')
   expect(limitFromDisplay('', maxTurnTokens)).toBe('')
   expect(restoreLimitValue('500', '80', rounds)).toBe('80')
   expect(restoreLimitValue('', null, rounds)).toBe('250')

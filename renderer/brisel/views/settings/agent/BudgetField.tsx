@@ -35,13 +35,17 @@ export function BudgetField({ name, label, noLimitLabel }: BudgetFieldProps) {
   }))
   const spec = limitSpecWithDefault(name, defaults)
   const locked = isLocked ? String(spec.fallback) : null
-  const isUnlimited = noLimitLabel !== undefined && isUnlimitedValue(locked ?? value, spec)
+  /** Stays as it is until the field is left: "1." is on its way to 1.5, and "50" to no end. */
+  const [typed, setTyped] = useState<string | null>(null)
+  const isTyping = typed !== null
+  const isUnlimited =
+    noLimitLabel !== undefined && !isTyping && isUnlimitedValue(locked ?? value, spec)
   const [remembered, setRemembered] = useState('')
-  if (!isUnlimited && !isUnlimitedValue(value, spec) && value !== remembered) setRemembered(value)
+  if (!isTyping && !isUnlimitedValue(value, spec) && value !== remembered) setRemembered(value)
 
   const restored = () => restoreLimitValue(remembered, saved, spec)
   const shown = locked ?? (isUnlimited ? restored() : value || String(spec.fallback))
-  const inUnits = (limit: number) => formatLimitNumber(limitToDisplay(String(limit), spec))
+  const inUnits = (limit: number | string) => formatLimitNumber(limitToDisplay(String(limit), spec))
   const [min, max, fallback] = [spec.min, spec.max, spec.fallback].map(inUnits)
   const isMillions = spec.unitDivisor !== undefined
   const range = `${min}–${max} · ${t('budget.default', { value: fallback ?? '' })}`
@@ -61,11 +65,15 @@ export function BudgetField({ name, label, noLimitLabel }: BudgetFieldProps) {
           unit: isMillions ? 'million' : 'none',
         })}
         disabled={isLocked || isUnlimited}
-        value={value === '' && !isLocked && !isUnlimited ? '' : limitToDisplay(shown, spec)}
-        placeholder={limitToDisplay(String(spec.fallback), spec)}
-        onChange={(text) => setSetting(name, limitFromDisplay(text, spec))}
+        value={typed ?? inUnits(shown)}
+        placeholder={fallback}
+        onChange={(text) => {
+          setTyped(text)
+          setSetting(name, limitFromDisplay(text, spec))
+        }}
         onBlur={() => {
-          if (value !== clampLimit(value, spec)) setSetting(name, clampLimit(value, spec))
+          if (isTyping) setSetting(name, clampLimit(value, spec))
+          setTyped(null)
         }}
         trailing={isMillions && t('budget.millionTokens')}
       />
