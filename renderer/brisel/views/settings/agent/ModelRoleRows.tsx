@@ -1,7 +1,7 @@
 import { HOSTED_PROVIDER } from '../../../../../shared/hosted/hosted-provider'
-import { useId } from 'react'
+import { useId, useState } from 'react'
 import { useTexts } from '../../../../lib/i18n'
-import { Select, Spinner, Tooltip } from '../../../../ui'
+import { Input, type InputProps, Select, Spinner, Tooltip } from '../../../../ui'
 import { ModelPicker } from '../../../components/model-picker/ModelPicker'
 import {
   buildModelOptions,
@@ -28,7 +28,6 @@ import { DecisionModelSection } from '../browser/DecisionModelSection'
 import { changeScreen, setTypesModel, useScreen } from '../draft/screen-state'
 import { draftedSettings, setSetting, setSettings, useDrafted } from '../draft/settings-draft'
 import { SettingsRow, SettingsSectionCard } from '../layout/SettingsSectionCard'
-import { SettingsTextField } from '../layout/SettingsTextField'
 import { ImageModelRow } from './ImageModelRow'
 import { ModelAvailabilityHint } from './ModelAvailabilityHint'
 import { ProviderBillingNotice } from './ProviderBillingNotice'
@@ -150,13 +149,34 @@ function ModelChoice({ of: role }: { readonly of: ModelRole }) {
   const { provider, model, offered } = useDrafted((drafted) => roleRow(drafted, role))
   if (offered.length > 0) return <ModelMenu of={role} />
   return (
-    <SettingsTextField
+    <ModelIdField
       aria-label={`${t(`agent.roles.${role}`)}, ${t('agent.modelLabel')}`}
       className="role-model"
       title={t('agent.modelIdHint')}
       placeholder="model-id"
       value={model}
       onChange={(id) => choose(role, provider, id)}
+    />
+  )
+}
+
+interface ModelIdFieldProps extends Omit<InputProps, 'value' | 'onChange' | 'onBlur'> {
+  readonly value: string
+  readonly onChange: (id: string) => void
+}
+
+/** Without an id the standard model serves, which must not come back under somebody's hands. */
+function ModelIdField({ value, onChange, ...rest }: ModelIdFieldProps) {
+  const [typed, setTyped] = useState<string | null>(null)
+  return (
+    <Input
+      {...rest}
+      value={typed ?? value}
+      onChange={(id) => {
+        setTyped(id)
+        onChange(id)
+      }}
+      onBlur={() => setTyped(null)}
     />
   )
 }
@@ -208,12 +228,14 @@ function ModelMenu({ of: role }: { readonly of: ModelRole }) {
         />
       </Tooltip>
       {inputMode ? (
-        <SettingsTextField
+        <ModelIdField
           className="role-id"
           aria-label={t('agent.customModelPlaceholder')}
           title={t('agent.customModelHint')}
           placeholder={t('agent.customModelPlaceholder')}
           value={model}
+          // It stays also while the id is one that the menu offers.
+          onFocus={() => setTypesModel(role, true)}
           onChange={(id) => choose(role, provider, id)}
         />
       ) : (
