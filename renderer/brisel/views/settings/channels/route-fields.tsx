@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import type { JsonRecord } from '../../../../../shared/json'
 import { useTexts } from '../../../../lib/i18n'
-import { Button, Icon, IconButton, Input, Select } from '../../../../ui'
+import { Button, Icon, IconButton, Input, Select, Textarea } from '../../../../ui'
 import { TRIGGER_RULES, type readRoute } from './channel-types'
 import './channels.css'
 
@@ -181,8 +181,10 @@ export function RouteRow({ route, projects, onSave, onRemove }: RouteRowProps) {
         />
       </td>
       <td>
-        <TextCell
-          label={t('channelBindings.columns.instructions')}
+        <Textarea
+          rows={1}
+          className="route-cell"
+          aria-label={t('channelBindings.columns.instructions')}
           placeholder={t('channelBindings.instructionsPlaceholder')}
           value={shown.instructions}
           onChange={(text) => edit({ instructions: text })}
