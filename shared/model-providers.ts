@@ -37,7 +37,7 @@ const TABLE = {
     address: '',
     addressSetting: 'quorl_url',
     keySetting: 'quorl_api_key',
-    keyPrefix: 'vd-',
+    keyPrefix: 'vrd-',
     variables: {
       VEKKO_QUORL_API_KEY: 'quorl_api_key',
       VEKKO_QUORL_URL: 'quorl_url',
