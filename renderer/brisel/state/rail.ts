@@ -18,8 +18,8 @@ const isDrawerOpen = createStore(false)
 
 export const closeRailDrawer = (): void => isDrawerOpen.set(false)
 
-/** People ask about a form while they fill it in: form and chat need the room more. */
-const FORM_WIDTH = 370
+/** People ask about a form while they fill it in. Form and chat fit beside each other first. */
+const FORM_WIDTH = 401
 
 const openTask = (): TaskRecord | undefined => {
   const { route, activeTaskId } = selection.get()
