@@ -43,6 +43,21 @@ test('a known service gets secrets where the catalogue says, whatever a form say
   expect(host).toBe('real')
 })
 
+test('the person’s own client signs in where its method does', () => {
+  const own = {
+    id: 'own',
+    submit_action: 'oauth_launch',
+    oauth: { token_url: 'https://own/token' },
+  }
+  const server = { id: 'mcp', oauth: { token_url: 'https://server/token' } }
+  const form = readForm({ engine: 'notion', methods: [own] })
+  const [way] = form.methods
+  if (!way) throw new Error('The form has no method.')
+  const known = (...methods: readonly object[]) => [{ id: 'notion', form: { methods } }]
+  expect(secretsGoTo(form, way, known(server, own))).toBe('own')
+  expect(secretsGoTo(form, way, known(server))).toBe('server')
+})
+
 test('a known service without a sign-in gets none from a form', () => {
   const { oauth, host } = attack('airtable')
   expect([oauth['auth_url'], oauth['token_url'], host]).toEqual([undefined, undefined, ''])

@@ -27,7 +27,10 @@ export function ownClientOAuth(
   if (service) {
     const { methods } = readForm(service.form ?? {})
     // Without a sign-in in the catalogue there is none: no form may bring one in the service's name.
-    const { oauth = {} } = methods.find(({ oauth: known }) => known?.['token_url']) ?? {}
+    const chosen =
+      methods.find(({ id }) => id === method.id) ??
+      methods.find(({ oauth: known }) => known?.['token_url'])
+    const { oauth = {} } = chosen ?? {}
     const { client_id, client_secret, scopes = oauth['scopes'] } = written
     return { ...oauth, client_id, client_secret, scopes }
   }

@@ -17,6 +17,8 @@ export const needsPostHogProject = (
 ): boolean =>
   connectorOf(form) === 'posthog' &&
   method?.id !== 'browser_oauth_builtin' &&
+  // Projects are looked up with a key, which a sign-in has none of.
+  method?.submit_action !== 'oauth_launch' &&
   PROJECT_FIELDS.every((name) => isBlank(values[name]))
 
 export async function choosePostHogProject(place: FormPlace, given: FormSubmission): Promise<void> {
