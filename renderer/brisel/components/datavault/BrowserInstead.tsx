@@ -1,6 +1,6 @@
 import { useTexts } from '../../../lib/i18n'
 import { isTemporaryId } from '../../../lib/temporary-id'
-import { host } from '../../../platform/host'
+import { useStore } from '../../../lib/store'
 import type { DataVaultForm } from '../../lib/data-vault/form'
 import {
   browserInsteadMessage,
@@ -8,6 +8,7 @@ import {
   providerWebsite,
 } from '../../lib/data-vault/provider'
 import { sendHere } from '../../state/actions/chat'
+import { browserOffered } from '../../state/browser/offer'
 import { clearDataVaultForm } from '../../state/store/data-vault-forms'
 import './datavault.css'
 
@@ -21,7 +22,7 @@ export interface BrowserInsteadProps {
 export function BrowserInstead({ conversationId, form, busy }: BrowserInsteadProps) {
   const t = useTexts('library')
   const address = providerWebsite(form)
-  const canBrowse = host.isWeb || host.supportsInAppBrowser
+  const canBrowse = useStore(browserOffered)
   if (!address || !canBrowse || isTemporaryId(conversationId)) return null
   const name = providerLabel(form)
   return (

@@ -126,6 +126,9 @@ function OpenForm(props: OpenFormProps) {
         onKeep={() => changeForm(id, { replaces: null })}
         onSubmit={(submission) => void submitForm(id, submission)}
       />
+      {visibleMethods(form).length === 0 && (
+        <BrowserInstead conversationId={id} form={form} busy={busy} />
+      )}
     </>
   )
 }
