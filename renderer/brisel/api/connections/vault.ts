@@ -10,9 +10,7 @@ import {
   type TurnCallbacks,
 } from '../turn-stream'
 
-/** Stand for a stored secret that the person did not type again: the server keeps the old one. */
-export const VEKKO_VAULT_KEEP = '__vekko_vault_keep__'
-/** The same in the forms of saved connections. */
+/** Stands in the forms of saved connections for a secret that the person did not type again. */
 export const CONNECTIONS_VAULT_KEEP = 'VEKKO_VAULT_KEEP'
 
 /** What a person filled in where the agent asked for access to a service. */

@@ -1,12 +1,12 @@
 import { type Ref, useId } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { cx, Input, Select, Spinner, Switch, Textarea } from '../../../ui'
-import { VEKKO_VAULT_KEEP } from '../../api/connections/vault'
 import {
   type DataVaultField,
   type FieldValue,
   isShownMasked,
   shownOptions,
+  VEKKO_VAULT_KEEP,
 } from '../../lib/data-vault/form'
 import './datavault.css'
 

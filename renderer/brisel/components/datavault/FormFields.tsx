@@ -26,6 +26,10 @@ export interface FormFieldsProps {
   readonly onKeep: () => void
 }
 
+/** Long forms scroll, and what went wrong stands at their end. */
+const showInView = (notice: HTMLElement | null): void =>
+  notice?.scrollIntoView({ block: 'nearest' })
+
 /** What has to be filled in, and the buttons below it. */
 export function FormFields(props: FormFieldsProps) {
   const { form, method, draft, busy, replaces } = props
@@ -106,7 +110,11 @@ export function FormFields(props: FormFieldsProps) {
           />
         ))}
         {goesTo && <p className="vault-note">{t('dataVault.goesTo', { host: goesTo })}</p>}
-        {props.error && <Callout variant="danger">{props.error}</Callout>}
+        {props.error && (
+          <Callout variant="danger" ref={showInView}>
+            {props.error}
+          </Callout>
+        )}
       </div>
       {replaces ? (
         <ReplaceQuestion

@@ -11,6 +11,7 @@ import {
   initialValueOf,
   isBlank,
   isMaskedField,
+  VEKKO_VAULT_KEEP,
 } from '../../lib/data-vault/form'
 import { type FormValuesSnapshot, REDACTED } from '../../lib/data-vault/reply'
 import { getFormValuesSnapshot, setFormValuesSnapshot } from '../../state/store/data-vault-forms'
@@ -143,7 +144,8 @@ function useSnapshot(
   const known = fields.flatMap((field) => {
     const value = values[field.name]
     if (value === undefined || value === '' || value === false) return []
-    return [[field.name, isMaskedField(field) || field.secret ? REDACTED : value] as const]
+    const isSecret = isMaskedField(field) || field.secret || value === VEKKO_VAULT_KEEP
+    return [[field.name, isSecret ? REDACTED : value] as const]
   })
   const snapshot: FormValuesSnapshot = {
     formId: form.form_id ?? '',

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { toDatasourceConnections } from '../organization-connections'
 import { customConnectSuccessText, describeCustomConnectError } from './custom-connect'
 import { buildDatavaultSaveBody, datasourceState } from './datasource'
-import { initialValueOf, isMaskedField, methodInUse, readForm } from './form'
+import { initialValueOf, isMaskedField, methodInUse, readForm, VEKKO_VAULT_KEEP } from './form'
 import { toCloudConnectorSpec, toCustomConnectSpec } from './organization-forms'
 import {
   extractLastDataVaultForm,
@@ -90,12 +90,13 @@ test('what people see of a form', () => {
       { name: 'key', secret: true, value: 5 },
       { name: 'note', secret: true, type: 'textarea', default: 'd' },
       { name: 'on', type: 'boolean' },
+      { name: 'kept', type: 'boolean', value: VEKKO_VAULT_KEEP },
       { label: 'nameless' },
     ],
     methods: 'none',
   })
-  expect(form.fields.map(isMaskedField)).toEqual([true, false, false])
-  expect(form.fields.map(initialValueOf)).toEqual(['5', 'd', false])
+  expect(form.fields.map(isMaskedField)).toEqual([true, false, false, false])
+  expect(form.fields.map(initialValueOf)).toEqual(['5', 'd', false, VEKKO_VAULT_KEEP])
   const ways = (...ids: readonly string[]) => readForm({ methods: ids.map((id) => ({ id })) })
   expect(methodInUse(ways('key'), null)?.id).toBe('key')
   expect(methodInUse(ways('mcp'), null)).toBeUndefined()
@@ -219,12 +220,13 @@ test('a connector that the agent built says what it proves', () => {
   ]
   const form = readForm(
     toCustomConnectSpec(
-      { engine: 'till', fields },
+      { engine: 'till', methods: [{ id: 'own', fields }] },
       { label: 'Till', check: {}, summary: { type: 'header', names: ['X-Key'] } },
     ),
   )
   expect(form.form_warning).toMatch(/Sent as the X-Key header\.$/)
   expect(form.fields.map(({ required }) => required)).toEqual([true, false, true])
+  expect(form.methods).toEqual([])
   expect(customConnectSuccessText(form, { shop: '1' }, ['key'])).toMatch('With no key')
   expect(customConnectSuccessText(form, { key: 'k' }, [])).toMatch('credentials are stored')
   const detail = { provider_status: 401, excerpt: 'Bad key' }

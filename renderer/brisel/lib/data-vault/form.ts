@@ -168,13 +168,16 @@ export const isShownMasked = (field: DataVaultField, value: FieldValue): boolean
   isMaskedField(field) &&
   !(isAddressField(field) && !isBlank(value) && value === initialValueOf(field))
 
+/** Stands for a stored value that is not told: who leaves it as it is keeps that. */
+export const VEKKO_VAULT_KEEP = '__vekko_vault_keep__'
+
 export const isBlank = (value: FieldValue | null | undefined): boolean =>
   value === undefined || value === null || (typeof value === 'string' && value.trim() === '')
 
 /** What the agent put in comes before what is usual. */
 export function initialValueOf(field: DataVaultField): FieldValue {
   const given = field['value'] ?? field['default']
-  if (field.type === 'boolean')
+  if (field.type === 'boolean' && given !== VEKKO_VAULT_KEEP)
     return given === true || (typeof given === 'string' && given !== 'false' && given !== '')
   return textOf(given)
 }

@@ -104,7 +104,8 @@ export function toCustomConnectSpec(
 ): DataVaultFormSpec {
   const hasCheck = isRecord(check)
   const connectorId = textOf(spec['_connector_id']) || textOf(spec['engine'])
-  const common = { ...spec, _custom_connect: { connectorId, label, hasCheck } }
+  // There is one way to connect, and what it asks for stands in the form itself.
+  const common = { ...spec, methods: [], _custom_connect: { connectorId, label, hasCheck } }
   if (!hasCheck) {
     const actions = [
       { id: 'cancel', label: texts()('dataVault.customConnect.close'), kind: 'cancel' },
@@ -116,7 +117,9 @@ export function toCustomConnectSpec(
       fields: [],
     }
   }
-  const fields = recordsOf(spec['fields']).map((field) => {
+  const own = recordsOf(spec['fields'])
+  const asked = own.length > 0 ? own : recordsOf(recordsOf(spec['methods'])[0]?.['fields'])
+  const fields = asked.map((field) => {
     // A key may be left out where the service answers without one; all else is needed.
     const isOptional = field['required'] === false && field['secret'] === true
     return { ...field, required: !isOptional, skipable: isOptional }

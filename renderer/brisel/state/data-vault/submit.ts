@@ -1,7 +1,8 @@
 /** Carries out what a person does with a form: each way to connect has its own road. */
 import { isOneClick, readForm } from '../../lib/data-vault/form'
 import { buildFormReply } from '../../lib/data-vault/reply'
-import { changeForm, clearDataVaultForm, getDataVaultFormSpec } from '../store/data-vault-forms'
+import { closeForm } from '../actions/connect'
+import { changeForm, getDataVaultFormSpec } from '../store/data-vault-forms'
 import { workOf } from '../store/work'
 import { type FormPlace, tellAgent } from './outcome'
 import { choosePostHogProject, needsPostHogProject } from './posthog-project'
@@ -24,9 +25,9 @@ export async function submitForm(conversationId: string, given: FormSubmission):
   const { action, method } = given
   const isPrimary = action.kind === 'primary'
   if (form._custom_connect) {
-    return action.kind === 'cancel' ? clearDataVaultForm(work.id) : connectCustom(place, given)
+    return action.kind === 'cancel' ? closeForm(work.id) : connectCustom(place, given)
   }
-  if (form._is_error) return isPrimary ? askAgain(place) : clearDataVaultForm(work.id)
+  if (form._is_error) return isPrimary ? askAgain(place) : closeForm(work.id)
   if (action.kind === 'cancel') {
     return tellAgent(place, buildFormReply(form, action, { skipped: given.skipped }).text)
   }
@@ -47,6 +48,6 @@ function askAgain(place: FormPlace): void {
   const why = place.form.form_error ? ` (${place.form.form_error})` : ''
   tellAgent(
     place,
-    `The data-vault-form block you just emitted did not parse as valid JSON${why}. Please call \`request_credentials\` again — the tool returns the block already formatted, so you only need to provide the form as an object and include the returned markdown verbatim.`,
+    `The data-vault-form spec you just emitted did not parse as valid JSON${why}. Please call \`request_credentials\` again — the tool returns the block already formatted, so you only need to provide the spec object and include the returned markdown verbatim.`,
   )
 }

@@ -35,7 +35,8 @@ export function factsOf(entry: ConnectionEntry, t: Texts): ConnectionFacts {
   const saved = entry.kind === 'saved' ? entry.connection : null
   const isCustom = entry.kind === 'custom' || saved?.custom === true
   const [isManaged, isShared] = [saved?.managed === true, saved?.shared === true]
-  const hasToolAccess = saved?.method === 'mcp'
+  // An added server has a switch for each of its tools.
+  const hasToolAccess = saved?.method === 'mcp' && saved.engine !== 'custom_mcp'
   const needsReconnect = status === 'needs_reconnect'
   return {
     isCustom,
