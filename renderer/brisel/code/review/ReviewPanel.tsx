@@ -44,7 +44,7 @@ export function ReviewPanel({ session }: ReviewPanelProps) {
         <TabsList aria-label={t('reviewPanel.tabsAriaLabel')}>
           <TabsTab value="changes">
             {t('reviewPanel.tabs.changes')}
-            <span className="review-count num">{diff.length}</span>
+            {isDiffKnown && <span className="review-count num">{diff.length}</span>}
           </TabsTab>
           <TabsTab value="deliver">{t('reviewPanel.tabs.deliver')}</TabsTab>
         </TabsList>
@@ -55,7 +55,11 @@ export function ReviewPanel({ session }: ReviewPanelProps) {
         )}
         <TabsPanel value="changes" keepMounted className="review-body">
           {diffError && (
-            <Callout variant="danger" title={t('reviewPanel.summary.failed')}>
+            <Callout
+              variant="danger"
+              className="review-error"
+              title={t('reviewPanel.summary.failed')}
+            >
               {diffError}
             </Callout>
           )}
