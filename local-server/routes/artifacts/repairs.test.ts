@@ -1,3 +1,4 @@
+import { readFile } from 'node:fs/promises'
 import { expect, test } from 'vitest'
 import { asRecord, asText } from '../../../shared/json'
 import { calls, says, startTestProvider } from '../../models/test-provider'
@@ -48,4 +49,35 @@ test('a change for a comment waits for a decision, and takes nothing newer with 
   const second = await start()
   await say(asText(second.prompt), { conversation: 'task-1' })
   expect(await json('GET', workspace)).toMatchObject({ repair: { status: 'no_change' } })
+})
+
+test('a letter is as it was, byte by byte, once a change of it was taken back', async () => {
+  const provider = await startTestProvider([
+    calls('create_file', { title: 'Offer', filename: 'offer.docx', content: 'Rye bread' }),
+    says('Made'),
+    calls('create_file', { title: 'Offer', filename: 'offer.docx', content: 'Oat bread' }),
+    says('Changed'),
+  ])
+  const { call, json, say, origin } = await startTestServer()
+  await json('PUT', '/settings/openai_base_url', { value: provider.url })
+  const [made] = (await say('An offer', { conversation: 'task-1' })).flatMap(({ artifact }) =>
+    artifact ? [asRecord(artifact)] : [],
+  )
+  const workspace = `/artifacts/workspace/local/${asText(made?.id)}`
+  const before = await readFile(asText(made?.path))
+  const started = await json('POST', `${workspace}/agent-repairs`, {
+    expectedRevisionId: asRecord((await json('GET', workspace)).revision).id,
+    conversationId: 'task-1',
+    thread: [{ text: 'Not rye' }],
+  })
+  await say(asText(started.prompt), { conversation: 'task-1' })
+  expect(await readFile(asText(made?.path))).not.toEqual(before)
+  const path = `${workspace}/agent-repairs/${asText(asRecord(started.repair).id)}`
+  const { compare } = await json('GET', path)
+  const old = asText(asRecord(asRecord(compare).before).contentUrl)
+  const shown = await call('GET', old.replace('/api/v1', ''))
+  expect(Buffer.from(await shown.arrayBuffer())).toEqual(before)
+  expect((await fetch(origin + old)).status).toBe(401)
+  await json('POST', `${path}/decision`, { status: 'rejected' })
+  expect(await readFile(asText(made?.path))).toEqual(before)
 })

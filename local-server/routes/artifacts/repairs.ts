@@ -11,6 +11,7 @@ import { isOpenRepair } from '../../store/repairs'
 import type { Repair } from '../../store/repairs'
 import type { Stores } from '../../stores'
 import { forArtifacts } from './on-artifact'
+import { versionOf } from './versions'
 
 const AT = '/artifacts/workspace/{project}/{id}/agent-repairs' as const
 
@@ -37,10 +38,11 @@ export const repairRoutes = (stores: Stores, turns: Turns) => {
       if (known?.artifactId !== artifact.id) return notFound('This suggestion')
       return act(artifact, await followRepair({ stores, turns }, artifact, known), call)
     })
+  const revisionOf = (artifact: Artifact, id: string) =>
+    artifact.revisions.find((one) => one.id === id)
   const compared = async (artifact: Artifact, id: string) => {
-    const revision = artifact.revisions.find((one) => one.id === id)
-    if (!revision) return null
-    return { ...revision, content: String(await artifacts.readRevision(artifact, revision)) }
+    const revision = revisionOf(artifact, id)
+    return revision ? versionOf(stores, artifact, revision) : null
   }
   const end = async (artifact: Artifact, repair: Repair, status: Repair['status']) =>
     json(await shown(stores, artifact, await repairs.put({ ...repair, status })))
@@ -116,9 +118,10 @@ export const repairRoutes = (stores: Stores, turns: Turns) => {
         const expected = textOrNull(expectedHeadRevisionId) ?? repair.revisionId
         if (head?.id !== expected) return conflict({ currentRevision: head })
         if (status === 'accepted') return end(artifact, repair, 'accepted')
-        const before = await compared(artifact, repair.baseRevisionId)
+        const before = revisionOf(artifact, repair.baseRevisionId)
         if (!before) return notFound('The version before it')
-        const { path, content, number } = before
+        const { path, number } = before
+        const content = await artifacts.readRevision(artifact, before)
         const change = { path, content, summary: `Restored version ${number}` }
         if (!(await artifacts.save(artifact, change, head.id))) return conflict({})
         return end(artifact, repair, 'rejected')

@@ -7,7 +7,14 @@ import type { ArtifactRecord } from '../lib/artifacts/artifact-kinds'
 import { identified, shaped, type Identified, type Shaped } from '../lib/records'
 import { ApiError, BASE, apiRecord, authFetch, route, sending, toApiError, withQuery } from './core'
 
-const REVISION = { number: 'number', summary: 'said', path: 'text', content: 'text' } as const
+const REVISION = {
+  number: 'number',
+  summary: 'said',
+  path: 'text',
+  content: 'text',
+  /** Of a file that is no text. */
+  contentUrl: 'text',
+} as const
 
 /** One version of a file. Its content comes only when it is asked for. */
 export type Revision = Identified & Shaped<typeof REVISION>

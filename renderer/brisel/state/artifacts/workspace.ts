@@ -244,9 +244,13 @@ export function createWorkspace(artifact: ArtifactRecord, onChanged: () => void)
       if (!source) return
       const mine = generation
       try {
-        const before = await getArtifactRevision(artifact, revisionId)
-        if (mine !== generation || !before) return
-        const after = { ...source.revision, path: source.path, content: source.content }
+        const [before, after] = await Promise.all([
+          getArtifactRevision(artifact, revisionId),
+          source.binary
+            ? getArtifactRevision(artifact, source.revision.id)
+            : { ...source.revision, path: source.path, content: source.content },
+        ])
+        if (mine !== generation || !before || !after) return
         set({ comparison: { kind: 'revision', before, after }, error: '' })
       } catch (error) {
         if (mine === generation) fail(error, 'workspace.loadRevisionFailed')
@@ -254,12 +258,15 @@ export function createWorkspace(artifact: ArtifactRecord, onChanged: () => void)
     },
     async reviewPublish(beforeId, afterId, isUnshared) {
       if (beforeId === afterId) return false
+      const { source } = state.get()
       const isInForce = () => state.get().source?.revision.id === afterId
       try {
         const [before, after] = await Promise.all(
           [beforeId, afterId].map((id) => getArtifactRevision(artifact, id)),
         )
         if (!isInForce() || !before || !after) return false
+        // Two blank views would tell nobody what others don't see yet.
+        if (source?.binary && !(before.contentUrl && after.contentUrl)) return false
         set({ comparison: { kind: 'publish', before, after, isUnshared }, error: '' })
         return true
       } catch (error) {

@@ -1,15 +1,13 @@
-import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import { useEffect, useEffectEvent, useRef } from 'react'
 import { isRecord } from '../../../../../shared/json'
 import { useTexts } from '../../../../lib/i18n'
 import { onEvent } from '../../../../lib/page/on-event'
-import { SegmentedControl } from '../../../../ui'
 import { shortenChangeText } from '../../../lib/artifacts/change-steps'
 import { FROM_COMPARISON, TO_COMPARISON } from '../../../lib/artifacts/comparison-navigator'
 import type { PageComparison } from '../../../lib/artifacts/page-comparison'
+import { ComparedSides } from './ComparedSides'
 import type { ChangePlace } from './use-compared'
 import './compare.css'
-
-type Side = 'before' | 'after'
 
 interface ComparedPagesProps {
   readonly pages: PageComparison
@@ -24,40 +22,29 @@ interface ComparedPagesProps {
 export function ComparedPages(props: ComparedPagesProps) {
   const { pages, token, place, beforeLabel, afterLabel } = props
   const t = useTexts('artifacts')
-  // Only where there is no room for both.
-  const [side, setSide] = useState<Side>('after')
   const change = pages.changes[place.index]
   const shared = { pages, token, place, onStep: props.onStep }
   return (
-    <>
-      <div className="compare-sides">
-        <SegmentedControl
-          aria-label={t('comparison.side')}
-          value={side}
-          onValueChange={setSide}
-          options={[
-            { value: 'before', label: t('comparison.before') },
-            { value: 'after', label: t('comparison.after') },
-          ]}
-        />
-      </div>
-      <div className="compare-grid" data-active-pane={side}>
+    <ComparedSides
+      beforeLabel={beforeLabel}
+      afterLabel={afterLabel}
+      before={
         <ComparedPage
           {...shared}
           side="before"
-          label={t('comparison.beforeLabel', { label: beforeLabel })}
           title={t('comparison.beforeFrame', { label: beforeLabel })}
           excerpt={change && (shortenChangeText(change.before) || t('comparison.noText'))}
         />
+      }
+      after={
         <ComparedPage
           {...shared}
           side="after"
-          label={t('comparison.afterLabel', { label: afterLabel })}
           title={t('comparison.afterFrame', { label: afterLabel })}
           excerpt={change && (shortenChangeText(change.after) || t('comparison.noText'))}
         />
-      </div>
-    </>
+      }
+    />
   )
 }
 
@@ -65,14 +52,13 @@ interface ComparedPageProps extends Pick<
   ComparedPagesProps,
   'pages' | 'token' | 'place' | 'onStep'
 > {
-  readonly side: Side
-  readonly label: string
+  readonly side: 'before' | 'after'
   readonly title: string
   readonly excerpt: string | undefined
 }
 
 function ComparedPage(props: ComparedPageProps) {
-  const { pages, token, place, side, label, title, excerpt } = props
+  const { pages, token, place, side, title, excerpt } = props
   const frame = useRef<HTMLIFrameElement>(null)
   const goTo = () => {
     const change = pages.changes[place.index]
@@ -91,8 +77,7 @@ function ComparedPage(props: ComparedPageProps) {
   })
   useEffect(() => onEvent(window, 'message', hear), [])
   return (
-    <section data-comparison-pane={side}>
-      <p className="compare-side">{label}</p>
+    <>
       {excerpt !== undefined && <p className="compare-excerpt">{excerpt}</p>}
       <iframe
         ref={frame}
@@ -101,6 +86,6 @@ function ComparedPage(props: ComparedPageProps) {
         srcDoc={pages[side]}
         onLoad={goTo}
       />
-    </section>
+    </>
   )
 }

@@ -6,6 +6,7 @@ import { Button, Icon, IconButton, Spinner } from '../../../../ui'
 import { changeStepFromKey } from '../../../lib/artifacts/change-steps'
 import type { Comparison } from '../../../state/artifacts/workspace'
 import { useSession } from '../session'
+import { ComparedFiles, isShownAsFile } from './ComparedFiles'
 import { ComparedLines } from './ComparedLines'
 import { ComparedPages } from './ComparedPages'
 import { useCompared, type ChangePlace } from './use-compared'
@@ -31,6 +32,7 @@ export function VersionComparison({ comparison }: { readonly comparison: Compari
   const { workspace, publishReview, opened } = useSession()
   const { before, after, kind, isUnshared = false } = comparison
   const compared = useCompared(before, after, opened.artifact.draftUrl ?? '')
+  const isFile = isShownAsFile(after)
   const [isByLine, setIsByLine] = useState(false)
   const [place, setPlace] = useState(START)
   const isPages = compared?.pages && !isByLine
@@ -76,7 +78,8 @@ export function VersionComparison({ comparison }: { readonly comparison: Compari
           <IconButton of="close" size="sm" label={t('comparison.close')} onClick={close} />
         </span>
       </header>
-      {!compared && (
+      {isFile && <ComparedFiles {...{ before, after, beforeLabel, afterLabel }} />}
+      {!isFile && !compared && (
         <div className="compare-wait">
           <Spinner />
         </div>
@@ -91,7 +94,7 @@ export function VersionComparison({ comparison }: { readonly comparison: Compari
           onStep={step}
         />
       )}
-      {compared && !isPages && (
+      {!isFile && compared && !isPages && (
         <ComparedLines
           diff={compared.lines}
           place={place}
