@@ -202,15 +202,19 @@ test('shapes and diagrams are drawn with their words, and what is unknown leaves
   })
 })
 
-test('a sheet whose elements have a prefix shows its cells', async () => {
+test('a sheet whose elements have a prefix shows its cells, and what lies on them', async () => {
   const names = `xmlns:x="http://schemas.openxmlformats.org/spreadsheetml/2006/main" xmlns:r="http://schemas.openxmlformats.org/officeDocument/2006/relationships"`
   const book = officeFile('xl/workbook.xml', {
     'xl/workbook.xml': `<x:workbook ${names}><x:sheets><x:sheet name="A" r:id="r1"/></x:sheets></x:workbook>`,
     'xl/worksheet1.xml': `<x:worksheet ${names}><x:sheetData><x:row r="1"><x:c r="A1"><x:v>900</x:v></x:c></x:row></x:sheetData></x:worksheet>`,
+    'xl/_rels/worksheet1.xml.rels':
+      '<Relationships><Relationship Id="a" Type="x/drawing" Target="notes.xml"/></Relationships>',
+    'xl/notes.xml': `<notes xmlns:a="${DRAWING}/main"><anchor><from><row>1</row><col>1</col></from>${box('sp', '<txBody><a:p><a:r><a:t>Due Friday</a:t></a:r></a:p></txBody>', 0)}</anchor></notes>`,
   })
   await withPage('preview-page', 'show', async (page) => {
     const sheet = await open(page, 'a.xlsx', book)
     expect(await textOf(sheet, '.block td.number')).toEqual(['900'])
+    expect(await textOf(sheet, '.drawing')).toEqual(['Due Friday'])
   })
 })
 

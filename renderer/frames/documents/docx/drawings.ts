@@ -1,11 +1,11 @@
 import type { Parts } from '../archive'
 import { notShown } from '../language'
 import { PictureSource } from '../picture-source'
-import { readTheme, toPixels, type Theme } from '../pptx/deck'
+import { toPixels } from '../pptx/deck'
 import { ON_SLIDE } from '../pptx/frame'
+import { looseSurroundings, themeOf } from '../pptx/loose-shapes'
 import { drawChartOf, drawDiagram, drawShapes, type Surroundings } from '../pptx/shapes'
-import { relationsOf } from '../relations'
-import { attribute, childOf, childrenOf, numberOf, parseXml, within } from '../xml'
+import { attribute, childOf, childrenOf, numberOf, within } from '../xml'
 
 /** A drawing that the library leaves out. */
 export interface Drawing {
@@ -46,18 +46,6 @@ export function takeDrawings(root: Element, path: string, drawings: Drawing[]): 
     before.before(mark, ...words)
     drawing.remove()
   }
-}
-
-const NAMES = new Map([
-  ['tx1', 'dk1'],
-  ['bg1', 'lt1'],
-  ['tx2', 'dk2'],
-  ['bg2', 'lt2'],
-])
-
-function themeOf(parts: Parts): Theme {
-  const [, bytes] = [...parts].find(([name]) => /^word\/theme\/[^/]+\.xml$/.test(name)) ?? []
-  return readTheme(bytes && parseXml(bytes), NAMES)
 }
 
 interface Size {
@@ -147,12 +135,8 @@ export function putDrawings(
         return [text, set]
       }),
     )
-    const relations = relationsOf(parts, path)
-    const deck = { parts, width: 0, height: 0, slides: [], defaultText: undefined }
     const around: Surroundings = {
-      slide: { root: place, relations, layout: undefined, master: undefined, theme, deck },
-      paints: { theme, pictures: pictures.for(relations) },
-      isBehind: false,
+      ...looseSurroundings(place, path, theme, { parts, pictures }),
       wordsOf: (shape) => words.get(childOf(shape, 'txbx', 'txbxContent') ?? shape) ?? [],
     }
     const extent = childOf(place, 'extent')

@@ -3,7 +3,10 @@ import { drawChart } from '../charts/draw-chart'
 import { readChart } from '../charts/read-chart'
 import type { ThemeColours } from '../colours'
 import { PictureSource } from '../picture-source'
-import { relationsOf, type Relation } from '../relations'
+import { ON_SLIDE } from '../pptx/frame'
+import { looseSurroundings, themeOf } from '../pptx/loose-shapes'
+import { drawShapes } from '../pptx/shapes'
+import { relationsOf } from '../relations'
 import { attribute, childOf, childrenOf, numberOf, parseXml, within } from '../xml'
 import { readAddress } from './addresses'
 import type { Grid } from './grid'
@@ -47,7 +50,26 @@ function readCells(range: string, { readRange }: DrawingSource): readonly string
   return from ? readRange(sheet.replaceAll(/^'|'$/g, '').replaceAll("''", "'"), from, to) : []
 }
 
-function drawingOf(anchor: Element, relations: readonly Relation[], source: DrawingSource) {
+/** Text boxes, arrows and groups. What they lie on stays as light as on paper. */
+function drawLoose(anchor: Element, path: string, { parts, maxPicturePixels }: DrawingSource) {
+  const pictures = new PictureSource(parts, [], maxPicturePixels)
+  const around = looseSurroundings(anchor, path, themeOf(parts), { parts, pictures })
+  const offset = childOf(within(anchor, 'xfrm')[0], 'off')
+  const pixels = (name: string) => -(numberOf(offset, name) || 0) / UNITS_A_PIXEL
+  const shapes = drawShapes(anchor, { ...ON_SLIDE, x: pixels('x'), y: pixels('y') }, around)
+  if (shapes.length === 0) return null
+  const drawn = document.createElement('div')
+  drawn.className = 'loose'
+  drawn.append(...shapes)
+  return (width: number, height: number) => {
+    drawn.style.width = `${width}px`
+    drawn.style.height = `${height}px`
+    return drawn
+  }
+}
+
+function drawingOf(anchor: Element, path: string, source: DrawingSource) {
+  const relations = relationsOf(source.parts, path)
   const { parts, colours, maxPicturePixels } = source
   const [chart] = within(anchor, 'chart')
   if (chart) {
@@ -59,6 +81,7 @@ function drawingOf(anchor: Element, relations: readonly Relation[], source: Draw
     )
     return (width: number, height: number) => drawChart(read, width, height)
   }
+  if (!childOf(anchor, 'pic')) return drawLoose(anchor, path, source)
   // Of two ways to write it the older comes last.
   const blip = within(anchor, 'blip').at(-1)
   const description = attribute(within(anchor, 'cNvPr')[0], 'descr')
@@ -77,12 +100,11 @@ export function readDrawings(path: string, source: DrawingSource): readonly Draw
     relationsOf(source.parts, path).find(({ type }) => type === 'drawing')?.target ?? ''
   const bytes = source.parts.get(target)
   if (!bytes) return []
-  const relations = relationsOf(source.parts, target)
   return childrenOf(parseXml(bytes))
     .slice(0, MOST)
     .flatMap((anchor): readonly Drawing[] => {
       const from = placeOf(anchor, 'from')
-      const draw = drawingOf(anchor, relations, source)
+      const draw = drawingOf(anchor, target, source)
       if (!from || !draw) return []
       const size =
         childOf(anchor, 'ext') ?? within(anchor, 'xfrm').map((xfrm) => childOf(xfrm, 'ext'))[0]

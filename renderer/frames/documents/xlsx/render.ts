@@ -4,6 +4,7 @@ import { addStyles } from '../styles'
 import { CellLooks } from './cell-looks'
 import { readDrawings, valuesIn, type DrawingSource } from './drawings'
 import { readGrid, type Grid } from './grid'
+import shapesCss from '../pptx/shapes.css?inline'
 import css from './sheet.css?inline'
 import { drawTable } from './table'
 import { drawTabs } from './tabs'
@@ -18,7 +19,8 @@ async function showWorkbook(parts: Parts, host: PreviewHost) {
   const { limits } = host
   const workbook = readWorkbook(parts, limits)
   const sheets = workbook.sheets.slice(0, limits.maxSheets)
-  addStyles(css)
+  // Cells have classes of the same names.
+  addStyles(`${css}.loose{${shapesCss}}`)
   const view = document.createElement('main')
   view.tabIndex = 0
   document.body.append(view)
