@@ -32,15 +32,19 @@ import { openTokenFiles, type TokenFiles } from '../keychain/token-files'
  * changes at once; the refresh token's file follows.
  */
 const LOG = 'main.token-store'
-/** A token counts as expired a little early, so that it outlives the request that carries it. */
+/**
+ * A token counts as expired a little early, so that it outlives the request that carries it. One that lives
+ * shorter than that would never be fresh: it counts for half of its life.
+ */
 const EXPIRY_MARGIN_MS = 60_000
 
 interface Session {
   readonly accessToken: string | null
   readonly expiresAt: number
+  readonly lifetimeMs: number
   readonly refreshToken: string | null
 }
-const NO_SESSION: Session = { accessToken: null, expiresAt: 0, refreshToken: null }
+const NO_SESSION: Session = { accessToken: null, expiresAt: 0, lifetimeMs: 0, refreshToken: null }
 
 let session = NO_SESSION
 let version = 0
@@ -86,7 +90,8 @@ export const getAccessToken = (): string | null => session.accessToken
 /** Rises with every sign-in, renewal and sign-out: a slow request can see that it was overtaken. */
 export const getTokenStoreVersion = (): number => version
 
-export const isAccessTokenExpired = (): boolean => Date.now() > session.expiresAt - EXPIRY_MARGIN_MS
+export const isAccessTokenExpired = (): boolean =>
+  Date.now() > session.expiresAt - Math.min(EXPIRY_MARGIN_MS, session.lifetimeMs / 2)
 
 export function getRefreshToken(): string | null {
   if (!isLoaded && session.refreshToken === null && !hasWarned) {
@@ -114,6 +119,7 @@ export function saveTokens(
   session = {
     accessToken,
     expiresAt: Date.now() + lifetimeS * 1000,
+    lifetimeMs: lifetimeS * 1000,
     refreshToken: refreshToken || session.refreshToken,
   }
   if (refreshToken) tokenFiles().save(refreshToken)

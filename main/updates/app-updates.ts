@@ -72,6 +72,7 @@ export async function initUpdater(onBootPollComplete: () => void): Promise<void>
     return startShellAutoUpdatePolling(pageReady.settled, others.settled)
   })
   await pageReady.settled
+  log('INFO', 'boot_check_mode')
   await attempt('boot_check_failed', () => updater.poll(true))
   await attempt('compat_settle_failed', updater.settleCache)
   others.settle()

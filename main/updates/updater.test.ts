@@ -208,4 +208,6 @@ it('a check tells of a shell that is on its way, and never that an app without u
   const found = await openApp({ shell }).updater.check()
   expect(found).toMatchObject({ ok: true, shellVersion: '2.261209.1', updateAvailable: true })
   expect(await openApp({ isSwitchedOff: true }).updater.check()).toMatchObject({ ok: false })
+  const onlyShell = await openApp({ isSwitchedOff: true, shell }).updater.check()
+  expect(onlyShell).toMatchObject({ ok: true, shellUpdateAvailable: true })
 })

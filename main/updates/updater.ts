@@ -44,7 +44,7 @@ export interface Updater {
   readonly settleCache: () => Promise<void>
 }
 
-/** This build takes no updates. It says so, and never that everything is up to date. */
+/** This build takes no newer page or server. It says so, and never that everything is up to date. */
 const NOT_CHECKED: UpdateCheckResult = {
   ok: false,
   offline: false,
@@ -121,16 +121,23 @@ export function createUpdater(outside: UpdaterSurroundings): Updater {
       log('INFO', 'everything_up_to_date')
       return
     }
+    if (foundPage.updateAvailable) log('INFO', 'ui_update_available')
+    if (foundServer.updateAvailable) log('INFO', 'server_update')
     // A page that waits for a newer server gets its chance right behind it.
-    const isPageDue = foundPage.updateAvailable || foundPage.skippedReason !== undefined
+    const isWaiting = !foundPage.updateAvailable && foundPage.skippedReason !== undefined
+    if (isWaiting) log('INFO', 'ui_deferred_for_compat_will_retry_after_the_server_update')
+    const isServerDown = !server.isServerRunning()
     const decision = decideUpdateApply({
       serverUpdateAvailable: foundServer.updateAvailable,
-      uiUpdateAvailable: isPageDue,
-      serverDown: !server.isServerRunning(),
+      uiUpdateAvailable: foundPage.updateAvailable || isWaiting,
+      serverDown: isServerDown,
       isBootCheck,
       mode: outside.getMode(),
       repairOnly: foundServer.repair ?? false,
     })
+    if (decision.applyServer && isServerDown) {
+      log('INFO', 'server_is_down_applying_server_update_to_recover')
+    }
     if (decision.applyServer || decision.applyUi) {
       await apply({ ...decision, trigger: isBootCheck ? 'boot' : 'periodic' })
     } else offer(foundPage, foundServer)
@@ -154,18 +161,19 @@ export function createUpdater(outside: UpdaterSurroundings): Updater {
   }
 
   async function check(): Promise<UpdateCheckResult> {
-    if (!page.otaEnabled() && server.areServerUpdatesOff()) return NOT_CHECKED
     const [ui, foundServer, installer, snapshot] = await Promise.all([
       checkPage(),
       checkServer(),
       findInstaller().catch(() => NO_INSTALLER),
       shell.check().catch(() => null),
     ])
-    return summarizeUpdateCheck({
+    const summary = summarizeUpdateCheck({
       ui,
       server: { ...foundServer, updateAvailable: isOffered(foundServer) },
       shell: describeShell(installer, snapshot),
     })
+    const isOnlyShell = !page.otaEnabled() && server.areServerUpdatesOff()
+    return isOnlyShell && !summary.updateAvailable ? NOT_CHECKED : summary
   }
 
   /** The question comes at once, from what is known: a look at the network may take ten seconds. */

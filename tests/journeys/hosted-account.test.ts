@@ -232,9 +232,13 @@ test('after a sleep the server gets a fresh token before a turn may leave', asyn
 
 test('an identity server that hangs keeps nobody from signing out', async () => {
   const app = await launch()
-  // The app calls it stale from the first moment, but the service takes it until the sign-in is over.
-  await app.service.wish({ tokenLifetimeS: 50 })
+  await app.service.wish({ tokenLifetimeS: 60 })
   expect(await app.signIn('jonas')).toMatchObject({ ok: true })
+  // Short as it lives, it is used for a while.
+  const token = app.store.getAccessToken()
+  expect(await app.auth.freshAccessToken()).toBe(token)
+  vi.setSystemTime(Date.now() + 40_000)
+  onTestFinished(() => void vi.useRealTimers())
   await app.service.wish({ delayMs: 20_000 })
   const started = Date.now()
   const signedOut = app.signOut()
