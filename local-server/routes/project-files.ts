@@ -2,18 +2,27 @@ import { readFile, rm, stat } from 'node:fs/promises'
 import { isUtf8 } from 'node:buffer'
 import { relative, sep } from 'node:path'
 import { asText } from '../../shared/json'
+import { decodeText } from '../../shared/plain-text'
 import type { Call } from '../../node/http/calls'
 import { inside, isFile, writeBeside, writeWhole } from '../../node/files'
 import { json, notFound, refuse } from '../../node/http/replies'
 import type { Reply } from '../../node/http/replies'
 import { route } from '../../node/http/router'
 import { readUploads } from '../../node/http/uploads'
+import { localeOf } from '../agent/texts/texts'
 import { serveFile } from '../http/page'
 import type { Stores } from '../stores'
 import { listFolder } from '../store/folder-listing'
 import { INSTRUCTIONS } from '../store/projects'
 
 const MOST_TEXT_BYTES = 2 * 1024 * 1024
+
+/** Programs that wrote a file in their own way, or with a mark, take it for theirs without one. */
+async function markOf(file: string): Promise<string> {
+  const before = await readFile(file).catch(() => Buffer.alloc(0))
+  const isMarked = before.subarray(0, 3).equals(Buffer.from('\uFEFF'))
+  return isMarked || !isUtf8(before) ? '\uFEFF' : ''
+}
 
 export const projectFileRoutes = ({ projects, artifacts }: Stores) => {
   /** Runs a handler with the file that the address means, if it lies in the project. */
@@ -51,16 +60,17 @@ export const projectFileRoutes = ({ projects, artifacts }: Stores) => {
     }),
     route(
       'GET /projects/{id}/files/{path*}',
-      onFile(async (file, path) => {
+      onFile(async (file, path, { headers }) => {
         const info = await stat(file).catch(() => null)
         if (!info?.isFile()) {
           return path === INSTRUCTIONS ? json({ path, content: '' }) : notFound('This file')
         }
         if (info.size > MOST_TEXT_BYTES) return refuse(413, 'This file is too large to show.')
         const bytes = await readFile(file)
-        if (!isUtf8(bytes)) return refuse(415, 'This file is not valid UTF-8 text.')
+        const content = decodeText(bytes, localeOf(headers['x-brisel-ui-locale']))
+        if (content === null) return refuse(415, 'This file is not valid UTF-8 text.')
         const modified = Math.round(info.mtimeMs / 1000)
-        return json({ path, content: bytes.toString('utf8'), size: info.size, modified })
+        return json({ path, content, size: info.size, modified })
       }),
     ),
     route(
@@ -68,7 +78,7 @@ export const projectFileRoutes = ({ projects, artifacts }: Stores) => {
       onFile(async (file, path, call) => {
         const { content } = await call.json()
         if (typeof content !== 'string') return refuse(400, 'The content is missing.')
-        await writeWhole(file, content)
+        await writeWhole(file, (await markOf(file)) + content)
         return json({ path, content })
       }),
     ),

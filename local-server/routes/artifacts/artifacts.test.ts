@@ -89,13 +89,21 @@ test('an attachment arrives before its task and goes with it', async () => {
   expect(await readdir(join(root, 'server', 'attachments'))).toEqual([])
 })
 
-test('a file of an older program is previewed with its own letters', async () => {
+test('a file of an older program is shown with its own letters, and still known after a change', async () => {
   const { json } = await startTestServer()
-  const home = asText((await json('POST', '/projects/', { name: 'Office' })).path)
+  const project = await json('POST', '/projects/', { name: 'Office' })
+  const home = asText(project.path)
   const path = join(home, 'prices.csv')
   await writeFile(path, Buffer.from('Brötchen;0,90 \x80', 'latin1'))
   const query = `path=${encodeURIComponent(path)}`
   expect(await json('GET', `/artifacts/preview?${query}`)).toMatchObject({
     content: 'Brötchen;0,90 €',
   })
+  const file = `/projects/${asText(project.id)}/files/prices.csv`
+  expect(await json('GET', file)).toMatchObject({ content: 'Brötchen;0,90 €' })
+  for (const content of ['Brötchen;1 €', 'Brötchen;2 €']) {
+    await json('PUT', file, { content })
+    expect(await readFile(path, 'utf8')).toBe(`\uFEFF${content}`)
+    expect(await json('GET', file)).toMatchObject({ content })
+  }
 })
