@@ -46,6 +46,18 @@ it('serves a project’s own page for a task, until the task is put away', async
     address = String((await actions()).preview_url)
     expect(await (await fetch(address)).text()).toBe('Bread')
   })
+
+  // Whoever restarts its terminal gets the page again, and no shell.
+  const terminal = `${path}/terminals/${String(first.terminal_id)}`
+  await json('POST', `${terminal}/stop`)
+  await expect(fetch(address)).rejects.toThrow()
+  expect(
+    await json('POST', `${terminal}/start`, { cols: 90, rows: 20, shell: 'bash' }),
+  ).toMatchObject({ status: 'running' })
+  await vi.waitFor(async () => {
+    address = String((await actions()).preview_url)
+    expect(await (await fetch(address)).text()).toBe('Bread')
+  })
   await json('POST', `${path}/archive`)
   await vi.waitFor(() => expect(fetch(address)).rejects.toThrow())
 })

@@ -9,13 +9,15 @@ import { Refusal } from '../workbench/refusal'
 import type { Task } from '../workbench/store/task-store'
 import { portsFor, withVariables } from './task-environment'
 import { environmentForPerson } from './terminals/shells'
-import type { Terminal } from './terminals/terminal'
+import type { Size, Terminal } from './terminals/terminal'
 import type { Terminals } from './terminals/terminals'
 
 /** Programs of a project that run until somebody stops them, such as the server of its own page. */
 export interface ProjectRuns {
   /** In a terminal of its own. A second start of the same command takes the place of the first. */
   readonly start: (task: Task, command: ProjectCommand) => Promise<Terminal>
+  /** Starts again what ran in a terminal. Answers whether that was a command of the project. */
+  readonly restart: (task: Task, terminal: Terminal, size: Size) => Promise<boolean>
   /** Where the page is that a task's programs serve, or whether one may still come. */
   readonly preview: (session: Session) => Promise<Preview>
 }
@@ -27,13 +29,16 @@ interface Preview {
 
 interface Run {
   readonly terminal: Terminal
-  readonly commandKey: string
+  readonly command: ProjectCommand
   readonly since: number
 }
 
 /** Whoever has not begun to listen by then will not. */
 const PENDING_MS = 60_000
-const SIZE = { cols: 100, rows: 30 } as const
+const SIZE: Size = { cols: 100, rows: 30 }
+
+const isSame = (one: ProjectCommand, other: ProjectCommand) =>
+  one.resource_id === other.resource_id && one.id === other.id
 
 export function openProjectRuns(
   projects: CodeProjects,
@@ -47,15 +52,15 @@ export function openProjectRuns(
   const runsOf = (taskId: string) =>
     (runs.get(taskId) ?? []).filter(({ terminal }) => terminals.of(taskId).includes(terminal))
 
-  async function start(task: Task, command: ProjectCommand) {
+  const runOf = (taskId: string, command: ProjectCommand) =>
+    runsOf(taskId).find((run) => isSame(run.command, command))
+
+  async function start(task: Task, command: ProjectCommand, size = SIZE) {
     const [program = '', ...args] = command.argv
     const cwd = folderFor(task.session(), command)
     const path = findProgram(program, cwd)
     if (path === undefined) throw new Refusal(409, `“${program}” is not installed here.`)
-    const commandKey = `${command.resource_id} ${command.id}`
-    const known = runsOf(task.id).find((run) => run.commandKey === commandKey)
-    const terminal = known?.terminal ?? terminals.add(task.id, command.argv.join(' '))
-    await terminal.stop()
+    await runOf(task.id, command)?.terminal.stop()
 
     const { ports, project_id: id } = task.session()
     const project = projects.find(id)
@@ -66,14 +71,27 @@ export function openProjectRuns(
     const session = task.session()
     const variables = variablesFor(session)
     const env = { ...environmentForPerson(), ...variables }
-    terminal.start({ argv: [path, ...withVariables(args, variables)], cwd, env }, SIZE)
+    // Whoever sees a terminal in which nothing has run yet starts a shell there.
+    const known = runOf(task.id, command)
+    const terminal = known?.terminal ?? terminals.add(task.id, command.argv.join(' '))
+    terminal.start({ argv: [path, ...withVariables(args, variables)], cwd, env }, size)
     const others = runsOf(task.id).filter((run) => run !== known)
-    runs.set(task.id, [...others, { terminal, commandKey, since: Date.now() }])
+    runs.set(task.id, [...others, { terminal, command, since: Date.now() }])
     return terminal
+  }
+
+  async function restart(task: Task, terminal: Terminal, size: Size) {
+    const run = runsOf(task.id).find((one) => one.terminal === terminal)
+    if (!run) return false
+    await inTurn(async () => {
+      if (!terminal.isRunning()) await start(task, run.command, size)
+    })
+    return true
   }
 
   return {
     start: (task, command) => inTurn(() => start(task, command)),
+    restart,
     async preview({ id, ports }) {
       const port = isBusy(id) ? await firstOpen(ports) : null
       const mayCome = ({ terminal, since }: Run) =>

@@ -48,9 +48,12 @@ export const terminalRoutes = (coding: Coding) => {
       if (cwd === '' || !(await isFolder(cwd))) {
         throw new Refusal(409, 'The folder of this task is not there.')
       }
-      const shell = shellFor(asText(body.shell), computer.shells)
-      const env = { ...environmentForPerson(), ...coding.variablesFor(session) }
-      terminal.start({ argv: [shell], cwd, env }, sizeIn(body))
+      const size = sizeIn(body)
+      if (!(await coding.projectRuns.restart(task, terminal, size))) {
+        const shell = shellFor(asText(body.shell), computer.shells)
+        const env = { ...environmentForPerson(), ...coding.variablesFor(session) }
+        terminal.start({ argv: [shell], cwd, env }, size)
+      }
       return json(terminal.snapshot(0))
     }),
 

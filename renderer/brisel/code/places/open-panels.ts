@@ -23,7 +23,7 @@ export type PanelName = keyof typeof PANELS
 export const canOpenPanel = (session: CodingSession, name: PanelName): boolean =>
   taskCan(session, PANELS[name].needs)
 
-interface OpenPanel {
+export interface OpenPanel {
   readonly name: PanelName
   /** What it shows first, as the id of a terminal. */
   readonly at?: string

@@ -30,7 +30,7 @@ export function CodeTerminalPanel({ session }: CodeTerminalPanelProps) {
 function Terminals({ sessionId }: { readonly sessionId: string }) {
   const t = useTexts('code')
   const { below } = useStore(openPanels)
-  const all = useTerminals(sessionId, below?.at || null)
+  const all = useTerminals(sessionId, below)
   const { terminals, active, isLoaded, isBusy } = all
   const isFull = terminals.length >= MAX_CODE_TERMINALS
   return (

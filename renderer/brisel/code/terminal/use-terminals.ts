@@ -6,6 +6,7 @@ import { readStored, removeStored, writeStored } from '../../../lib/storage'
 import { codingApi } from '../../api/coding/client'
 import type { TerminalSnapshot } from '../../api/coding/records/events'
 import type { CodeTerminal } from '../../api/coding/records/review'
+import type { OpenPanel } from '../places/open-panels'
 import { readTerminalShellPreference } from '../../lib/settings/code-mode-preference'
 
 export const MAX_CODE_TERMINALS = 12
@@ -31,11 +32,19 @@ function loadTerminals(sessionId: string): Promise<readonly CodeTerminal[]> {
 
 const keyOf = (sessionId: string): string => `verdile-code-terminal:${sessionId}`
 
+function remember(sessionId: string, id: string | null): void {
+  if (id === null) removeStored(keyOf(sessionId))
+  else writeStored(keyOf(sessionId), id)
+}
+
 const without = (all: readonly CodeTerminal[], id: string): readonly CodeTerminal[] =>
   all.filter((one) => one.id !== id)
 
-/** The terminals of one task and what a person does with them. Draw its component anew for each task. */
-export function useTerminals(sessionId: string, focusTerminalId: string | null) {
+/**
+ * The terminals of one task and what a person does with them. Draw its component anew for each task.
+ * @param opened names the terminal in which somebody has just started a program, each time anew
+ */
+export function useTerminals(sessionId: string, opened: OpenPanel | null) {
   const [terminals, setTerminals] = useState<readonly CodeTerminal[]>([])
   const [activeId, setActiveId] = useState<string | null>(null)
   const [isLoaded, setIsLoaded] = useState(false)
@@ -47,8 +56,7 @@ export function useTerminals(sessionId: string, focusTerminalId: string | null) 
 
   const show = (id: string | null): void => {
     setActiveId(id)
-    if (id === null) removeStored(keyOf(sessionId))
-    else writeStored(keyOf(sessionId), id)
+    remember(sessionId, id)
   }
   const fail = (failure: unknown, otherwise: PlainTextKey<'code'>): void =>
     setError(messageOf(failure, sharedTranslator('code')(otherwise)))
@@ -66,18 +74,21 @@ export function useTerminals(sessionId: string, focusTerminalId: string | null) 
     })
   }, [sessionId])
 
-  // Somebody has started a program in a terminal that this panel may not know yet.
+  // This panel may not know the terminal yet. If it does, what it shows there is an earlier program.
   useEffect(() => {
-    if (!focusTerminalId || !isLoaded) return undefined
+    const at = opened?.at
+    if (!at || !isLoaded) return undefined
     const find = (all: readonly CodeTerminal[]) => {
       setTerminals(all)
-      if (all.some(({ id }) => id === focusTerminalId)) setActiveId(focusTerminalId)
-      else fail(null, 'terminal.errors.actionTerminal')
+      if (!all.some(({ id }) => id === at)) return fail(null, 'terminal.errors.actionTerminal')
+      setActiveId(at)
+      remember(sessionId, at)
+      setRestarts((count) => count + 1)
     }
     return onAnswer(codingApi.terminals(sessionId), find, (failure) =>
       fail(failure, 'terminal.errors.refresh'),
     )
-  }, [sessionId, focusTerminalId, isLoaded])
+  }, [sessionId, opened, isLoaded])
 
   const update = (id: string, changed: Partial<CodeTerminal>): void =>
     setTerminals((all) => all.map((one) => (one.id === id ? { ...one, ...changed } : one)))
