@@ -1,5 +1,6 @@
 import type { Settings } from './store/settings'
 import type { Stores } from './stores'
+import { failed } from './agent/agent'
 import type { Agent } from './agent/agent'
 import { findConnection, isPractice } from './models/connections'
 import type { Limits } from './agent/model/model-agent'
@@ -33,18 +34,19 @@ function limitsIn(settings: Settings): Limits {
   return { ...limits, tokens: limits.tokens >= NO_TOKEN_LIMIT ? Infinity : limits.tokens }
 }
 
+const NO_MODEL = failed('provider_required', 'No model provider is set up yet.')
+
 /** Decides for each task who answers it: a scenario asked for by name, a model, or nobody yet. */
-export function createAgent(env: Environment): (stores: Stores) => Agent {
+export function createAgent(env: Environment, withoutPractice = false): (stores: Stores) => Agent {
   const speed = Number(env.BRISEL_AGENT_SPEED ?? 1) || 1
   const pageChecker = env.VEKKO_HTML_LINT_BROWSER ?? ''
   const patienceMs = Number(env.BRISEL_MODEL_PATIENCE_MS) || PATIENCE_MS
   return (stores) => async (task, stage) => {
     const { settings, hosted } = stores
-    const connection = isScenario(task.input)
-      ? null
-      : await connectionWith(task.model, settings, hosted)
+    const isPlayed = !withoutPractice && isScenario(task.input)
+    const connection = isPlayed ? null : await connectionWith(task.model, settings, hosted)
     if (!connection || isPractice(connection)) {
-      return playScenario(task, stage, { speed })
+      return withoutPractice ? NO_MODEL : playScenario(task, stage, { speed })
     }
     // The usual model is the chosen provider's. Another one answers where that is not set up.
     const isChosen = [connection.type, ''].includes(settings.value('planning_provider'))

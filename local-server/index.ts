@@ -19,6 +19,8 @@ const { values: options } = parseArgs({
   options: {
     release: { type: 'string', default: RELEASE },
     version: { type: 'boolean', default: false },
+    /** In a product, what is only played would be taken for real. */
+    'without-practice': { type: 'boolean', default: false },
     silent: { type: 'boolean', default: false },
     unauthorized: { type: 'boolean', default: false },
   },
@@ -36,7 +38,8 @@ async function main() {
   }
   const result = readLaunch(process.env, await readFirstLine(process.stdin, HANDOFF_TIMEOUT_MS))
   if (!result.ok) refuseToStart(result.reason)
-  const launch = { ...result.launch, release: options.release }
+  const withoutPractice = options['without-practice']
+  const launch = { ...result.launch, release: options.release, withoutPractice }
   let stop: () => void = () => process.exit(0)
   onAppGone(process.env, () => stop())
   // Whoever read the output may be gone with the app, and the last turns still have to be written down.
@@ -51,7 +54,7 @@ async function main() {
   http.listen(launch.port, '127.0.0.1')
   // Who holds the port holds the data: a second server must not touch what the first one writes.
   const opened = once(http, 'listening').then(() =>
-    createLocalServer(keys, createAgent(process.env)),
+    createLocalServer(keys, createAgent(process.env, withoutPractice)),
   )
   const { turns, scheduler, coding } = await opened
   console.log(`brisel-server ${options.release} on port ${launch.port}, data in ${launch.root}`)

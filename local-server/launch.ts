@@ -17,6 +17,8 @@ export interface Launch extends LaunchHandOff {
 export interface ServerLaunch extends Omit<Launch, 'port'> {
   /** The version that the server goes by. */
   readonly release: string
+  /** It offers only what it really does: no accounts to connect, no scenes, no voice. */
+  readonly withoutPractice?: boolean
   /** The hosted service, for a server that it runs itself. */
   readonly hostedOrigin?: string
 }

@@ -87,13 +87,14 @@ interface CodingSetting {
   readonly release: string
   /** How fast the practice agent plays. */
   readonly speed: number
+  readonly withoutPractice?: boolean
 }
 
 /** @param state the server's own folder */
 export function openCoding(
   state: string,
   stores: Stores,
-  { speed, release }: CodingSetting,
+  { speed, release, withoutPractice = false }: CodingSetting,
 ): Coding {
   const folder = join(state, 'coding')
   const copies = join(folder, 'copies')
@@ -110,7 +111,11 @@ export function openCoding(
   const playbooks = openPlaybooks(projects, openSources('playbooks'))
   const { skills } = stores
   const skillLibrary = openSkillLibrary({ skills, sources, projects, playbooks, copies })
-  const engines = openEngines(stores, { speed, skillsFor: skillLibrary.wordsFor })
+  const engines = openEngines(stores, {
+    speed,
+    withoutPractice,
+    skillsFor: skillLibrary.wordsFor,
+  })
   const accounts = openAccounts(stores.connections, projects)
   const identities = openIdentities(openCollection(folder, 'identity'))
   const automation = openAutomation(forge, identities)

@@ -2,7 +2,8 @@ import { asList, asText, isRecord, type JsonRecord } from '../../shared/json'
 import { json, notFound, refuse } from '../../node/http/replies'
 import { route } from '../../node/http/router'
 import type { Handler } from '../../node/http/router'
-import { catalogueWith, readDraft } from '../connectors/catalogue'
+import { readDraft } from '../connectors/catalogue'
+import type { Connector } from '../connectors/catalogue'
 import { detailOf, pickedIn, rowOf } from '../connectors/connections'
 import type { Connections } from '../connectors/connections'
 import { isWrongKey } from '../connectors/submissions'
@@ -12,6 +13,8 @@ import type { Collection } from '../../node/collection'
 const ONE = '/connectors/connections/{engine}/{name}'
 
 interface Services {
+  /** The services that can be connected as they are. */
+  readonly ready: readonly Connector[]
   readonly connections: Connections
   /** Connectors that the agent wrote and the person kept. */
   readonly drafts: Collection
@@ -25,8 +28,7 @@ interface Services {
 
 /** The catalogue of services, and the accounts that a person connected. */
 export function connectorRoutes(services: Services) {
-  const { connections, drafts, others, appSecret, origin, env } = services
-  const ready = catalogueWith(origin)
+  const { ready, connections, drafts, others, appSecret, origin, env } = services
   const catalogue = () => [...drafts.all().flatMap((draft) => readDraft(draft) ?? []), ...ready]
   const labelOf = ({ engine }: { readonly engine: string }) => ({
     label: catalogue().find(({ id }) => id === engine)?.label,
@@ -54,7 +56,7 @@ export function connectorRoutes(services: Services) {
 
   return [
     route('GET /connectors/specs', () => json(catalogue())),
-    route('GET /connectors/specs/custom-availability', () => json({ can_build: true })),
+    route('GET /connectors/specs/custom-availability', () => json({ can_build: ready.length > 0 })),
     route('GET /connectors/specs/{id}', ({ params }) => {
       const entry = catalogue().find(({ id }) => id === params.id)
       return entry ? json(entry) : notFound('This connector')

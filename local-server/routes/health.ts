@@ -7,15 +7,20 @@ import type { ServerLaunch } from '../launch'
 import type { Stores } from '../stores'
 
 /**
- * Whether messages can be answered. Scenarios need no provider, so only two things stand in the way:
- * a hosted account whose key did not arrive, and a sign-out.
+ * Whether messages can be answered. Scenarios need no provider, so where they are there only two things
+ * stand in the way: a hosted account whose key did not arrive, and a sign-out.
  */
-export const isConfigured = ({ settings, hosted }: Stores) =>
+export const isConfigured = ({ settings, hosted }: Stores, withoutPractice = false) =>
   findConnection(settings, hosted) !== null ||
-  (settings.value('planning_provider') !== 'quorl_cloud' && !settings.isSignedOut())
+  (!withoutPractice &&
+    settings.value('planning_provider') !== 'quorl_cloud' &&
+    !settings.isSignedOut())
 
 /** Answers without a key: the app asks it before it trusts the server with one. */
-export const healthRoutes = ({ owner, appSecret, release }: ServerLaunch, stores: Stores) => {
+export const healthRoutes = (
+  { owner, appSecret, release, withoutPractice }: ServerLaunch,
+  stores: Stores,
+) => {
   const installation = createHash('sha256').update(owner).digest('hex').slice(0, 32)
 
   return [
@@ -36,7 +41,7 @@ export const healthRoutes = ({ owner, appSecret, release }: ServerLaunch, stores
         server_version: release,
         vekko_version: release,
         vekko_available: true,
-        config_ready: isConfigured(stores),
+        config_ready: isConfigured(stores, withoutPractice),
         provider: findConnection(settings, hosted)?.type ?? '',
         quorl_runtime_credential_required: settings.value('planning_provider') === 'quorl_cloud',
         org_mode: false,

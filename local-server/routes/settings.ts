@@ -13,7 +13,7 @@ import { isConfigured } from './health'
 const HIDDEN = '***'
 const ROLE_PROVIDERS = ['planning_provider', 'coding_provider', 'router_provider'] as const
 
-export const settingsRoutes = (stores: Stores) => {
+export const settingsRoutes = (stores: Stores, withoutPractice: boolean) => {
   const { settings, hosted } = stores
   const catalogue = openModelCatalogue(settings, hosted)
   const save = async (values: JsonRecord) => {
@@ -39,7 +39,7 @@ export const settingsRoutes = (stores: Stores) => {
       return isRecord(values) ? save(values) : refuse(400, 'Settings to change are missing.')
     }),
     route('POST /settings/validate', () => {
-      const configReady = isConfigured(stores)
+      const configReady = isConfigured(stores, withoutPractice)
       return json({
         status: configReady ? 'ok' : 'error',
         configReady,

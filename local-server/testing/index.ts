@@ -42,6 +42,8 @@ export async function startTestServer(
     readonly headers?: Readonly<Record<string, string>>
     /** Where added servers are found. Whoever names it speaks as the app, which alone may add them. */
     readonly internet?: Internet
+    /** It offers only what it really does. */
+    readonly withoutPractice?: boolean
   } = {},
 ): Promise<TestServer> {
   const root = given.root ?? (await mkdtemp(join(tmpdir(), 'brisel-server-')))
@@ -54,10 +56,11 @@ export async function startTestServer(
     authToken: AUTH,
     windowProof: PROOF,
     hostedOrigin: given.hostedOrigin,
+    withoutPractice: given.withoutPractice,
   }
   const server = await createLocalServer(
     launch,
-    createAgent({ BRISEL_AGENT_SPEED: '1000', ...given.env }),
+    createAgent({ BRISEL_AGENT_SPEED: '1000', ...given.env }, given.withoutPractice),
     undefined,
     given.internet,
     given.colleagueSkills,

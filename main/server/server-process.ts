@@ -10,7 +10,7 @@ import { holdRequestsForStart, releaseRequestsHeldForStart } from './request-hol
 import { probeHealthOnce } from './server-health'
 import { withServerLifecycle } from './server-lifecycle'
 import { ADOPTION_PROBE_MS, resolveServerPort } from './server-port'
-import { getDevServerDir } from './server-source'
+import { getDevServerDir, getShippedServer } from './server-source'
 import {
   beginAttempt,
   joinStart,
@@ -111,6 +111,10 @@ async function findServerCommand(): Promise<ServerCommand | string> {
     return uv === null
       ? `uv not found. Install uv first: ${UV_GUIDE}`
       : { file: uv, args: ['run', 'brisel-server'], cwd: source }
+  }
+  const shipped = getShippedServer()
+  if (shipped !== null) {
+    return { file: process.execPath, args: [shipped, '--without-practice'], cwd: null }
   }
   const binary = await getBriselServerBin()
   return binary === null

@@ -98,3 +98,9 @@ export function getDevServerDir(): string | null {
   const folder = named ? resolve(named) : join(dirname(appPath), 'brisel-server')
   return existsSync(join(folder, 'pyproject.toml')) ? folder : null
 }
+
+/** The server that came in the app's own package. A checkout and other releases leave it to the installer. */
+export function getShippedServer(): string | null {
+  const program = join(appPath, 'dist/node/brisel-server.js')
+  return isPackaged && existsSync(program) ? program : null
+}

@@ -44,10 +44,14 @@ const PATIENCE_MS = 240_000
 interface EngineSetting {
   /** How fast the practice agent plays. */
   readonly speed: number
+  readonly withoutPractice: boolean
   readonly skillsFor: ModelSetting['skillsFor']
 }
 
-export function openEngines(stores: Stores, { speed, skillsFor }: EngineSetting): Engines {
+export function openEngines(
+  stores: Stores,
+  { speed, withoutPractice, skillsFor }: EngineSetting,
+): Engines {
   const { settings, hosted } = stores
   let speak = speakerOf(SOURCE_LOCALE)
   const practice = practiceEngine(speed, () => speak)
@@ -74,32 +78,32 @@ export function openEngines(stores: Stores, { speed, skillsFor }: EngineSetting)
     return [...new Set((await Promise.all(lists)).flat())].filter((model) => model !== '')
   }
 
+  const practiceRow = {
+    id: PRACTICE,
+    label: 'Practice agent',
+    ...SUPPORTED,
+    available: true,
+    reason: null,
+    commands: [...practiceCommands, ...clientCommands],
+  }
+
   return {
     all() {
       const isReady = hasModel(stores)
-      return [
-        {
-          id: 'codex',
-          label: 'Codex',
-          ...SUPPORTED,
-          available: isReady,
-          reason: isReady ? null : NO_MODEL,
-          commands: clientCommands,
-        },
-        {
-          id: PRACTICE,
-          label: 'Practice agent',
-          ...SUPPORTED,
-          available: true,
-          reason: null,
-          commands: [...practiceCommands, ...clientCommands],
-        },
-      ]
+      const codexRow = {
+        id: 'codex',
+        label: 'Codex',
+        ...SUPPORTED,
+        available: isReady,
+        reason: isReady ? null : NO_MODEL,
+        commands: clientCommands,
+      }
+      return withoutPractice ? [codexRow] : [codexRow, practiceRow]
     },
     modelsOf: async (engineId) => (engineId === PRACTICE ? [PRACTICE] : ownModels()),
     speakAs(locale) {
       speak = speakerOf(locale)
     },
-    engineOf: ({ engine_id: id }) => (id === PRACTICE ? practice : codex),
+    engineOf: ({ engine_id: id }) => (id === PRACTICE && !withoutPractice ? practice : codex),
   }
 }

@@ -1,12 +1,12 @@
 import { diagnostic } from '../../../shared/diagnostics'
-import { getDevServerDir, getMinServerVersion } from '../server-source'
+import { getDevServerDir, getMinServerVersion, getShippedServer } from '../server-source'
 import { getBriselServerBin, inspectInstalledVersion } from '../uv-paths'
 import { meetsMinVersion } from './versions'
 
 const LOG = 'main.installer'
 
 export type InstallInspection =
-  /** Without a binary the server runs from its source folder. */
+  /** Without a binary the server runs from its source folder, or came with the app. */
   | { readonly installed: true; readonly binary: string | null }
   | { readonly installed: false; readonly reason: 'binary-missing' }
   | {
@@ -25,7 +25,8 @@ export type InstallInspection =
 
 /** Whether a server is installed that this app can work with. */
 export async function inspectBriselServerInstall(): Promise<InstallInspection> {
-  if (getDevServerDir() !== null) return { installed: true, binary: null }
+  if (getDevServerDir() !== null || getShippedServer() !== null)
+    return { installed: true, binary: null }
   const binary = await getBriselServerBin()
   if (binary === null) return { installed: false, reason: 'binary-missing' }
 

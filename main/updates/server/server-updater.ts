@@ -5,7 +5,7 @@
 import { diagnostic, type DiagnosticLevel } from '../../../shared/diagnostics'
 import { buildKindStrict } from '../../home/brisel-home'
 import { resolvePypiInstallTarget } from '../../server/install/latest-release'
-import { getBriselRef, getVekkoRef } from '../../server/server-source'
+import { getBriselRef, getShippedServer, getVekkoRef } from '../../server/server-source'
 import { inspectInstalledVersion, resolveUv } from '../../server/uv-paths'
 import { messageOf } from '../../../node/fetch-error'
 import { agentHead, serverHead, uvToolsDir } from './ask-tool'
@@ -34,7 +34,9 @@ export interface ServerUpdateCheck {
 const log = (level: DiagnosticLevel, event: string, ...values: readonly unknown[]) =>
   diagnostic('main.server-updater', level, event, ...values)
 
+/** A server that came with the app is replaced with the app. */
 export const areServerUpdatesOff = (): boolean =>
+  getShippedServer() !== null ||
   ['1', 'true'].includes(process.env['BRISEL_SERVER_DISABLE_AUTOUPDATE']?.toLowerCase() ?? '')
 
 /** Looks, and changes nothing. Never throws. */
