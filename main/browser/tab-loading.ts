@@ -144,6 +144,22 @@ export class Arrival {
   }
 }
 
+/** Browsers ask nothing for a page that nobody has touched. The event is of the kind whose answers count. */
+const WANTS_TO_STAY = `(() => {
+  if (!navigator.userActivation.hasBeenActive) return false
+  const event = document.createEvent('BeforeUnloadEvent')
+  event.initEvent('beforeunload', false, true)
+  window.dispatchEvent(event)
+  return event.defaultPrevented || event.returnValue !== ''
+})()`
+
+/** Whether a page objects to being left. The engine doesn't ask embedded ones, and one that stands still can't say. */
+export const wantsToStay = (view: View): Promise<boolean> =>
+  Promise.race([
+    view.evaluate<boolean>(WANTS_TO_STAY, 'isolated').catch(() => false),
+    sleep(PAGE_ANSWERS_MS, false, { ref: false }),
+  ])
+
 /** Whether a step may lead to another page, which is then the one to read. */
 export const mayLeadOn = ({ step, includePage }: StepRequest): boolean =>
   includePage && ['click', 'press', 'type', 'select'].includes(step.action)

@@ -15,9 +15,11 @@ function historyStep({ key, ctrl, meta, alt, shift }: Chord): 'back' | 'forward'
   return key === (onMac ? ']' : 'ArrowRight') ? 'forward' : null
 }
 
-/** Those of the app's page, which stand in no menu: to search, and to begin a task. */
+/** Those of the app's page, which stand in no menu: to search, to begin a task, and to leave the page. */
 const isForApp = (chord: Chord): boolean =>
-  !chord.alt && !chord.shift && (isLetterKey(chord, 'k') || isLetterKey(chord, 'n'))
+  !chord.alt &&
+  !chord.shift &&
+  (isLetterKey(chord, 'k') || isLetterKey(chord, 'n') || chord.key === 'F6')
 
 /** Presses in the app's page what the site has left. */
 async function pressInApp(
@@ -41,6 +43,7 @@ export function tabRules(
     showMenu,
     onPopup,
     onLeave,
+    mayLeave,
   }: {
     readonly context: Pick<TabContext, 'window'>
     readonly hooks: TabHooks
@@ -50,10 +53,14 @@ export function tabRules(
     readonly onPopup: () => void
     /** The page goes on to another. */
     readonly onLeave: () => void
+    readonly mayLeave: () => Promise<boolean>
   },
   dialogs: TabDialogs,
 ): ViewRules {
   const judge = guardNavigation(closedPorts)
+  const leave = async (go: () => Promise<void>) => {
+    if (await mayLeave()) await go()
+  }
   return {
     async navigate(navigation) {
       const verdict = await judge(navigation)
@@ -77,7 +84,7 @@ export function tabRules(
     shortcut(chord) {
       const step = historyStep(chord)
       if (step) {
-        view[step]().catch(() => undefined)
+        leave(() => view[step]()).catch(() => undefined)
         return true
       }
       if (isForApp(chord)) {
@@ -87,7 +94,7 @@ export function tabRules(
       if (chord.alt) return false
       const isMac = process.platform === 'darwin'
       if (isLetterKey(chord, 'r') && (isMac ? chord.meta : chord.ctrl)) {
-        view.reload({ ignoreCache: chord.shift }).catch(() => undefined)
+        leave(() => view.reload({ ignoreCache: chord.shift })).catch(() => undefined)
         return true
       }
       return !isMac && chord.ctrl && isLetterKey(chord, 'w')

@@ -78,6 +78,8 @@ export interface BrowserTab {
   act(request: StepRequest): Promise<string | null>
   screenshot(annotate: boolean, quality: number): Promise<Screenshot>
 
+  /** Asks a page that wants to be asked before it is left, and then the person. For what they start in the app. */
+  mayLeave(): Promise<boolean>
   load(url: string): Promise<void>
   back(): Promise<void>
   forward(): Promise<void>
@@ -87,6 +89,8 @@ export interface BrowserTab {
   show(bounds: StageBounds): void
   /** Out of sight at the same size, where the agent goes on. */
   park(bounds: StageBounds): void
+  /** The person's keys go to the page from now on. */
+  focus(): void
   /** Ends the step in flight: the person takes over. */
   abortInput(): void
   close(): void

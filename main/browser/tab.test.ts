@@ -202,6 +202,9 @@ test('A task’s agent works in a tab out of sight as a person would', async () 
   expect(tab.url).toBe(`${url}/form`)
   // All the while the person's own keyboard was in the app.
   expect(await opened.window.main.evaluate('composer.value')).toBe('')
+  // The blank page that it began with has the field for an address.
+  await tab.back()
+  await expect.poll(() => [tab.url, tab.canGoBack]).toEqual(['about:blank', false])
   tab.close()
 })
 
@@ -352,6 +355,32 @@ test('A form is not sent again when its page is loaded anew', async () => {
   await expect.poll(() => tab.title).toBe('POST')
   await tab.reload()
   await expect.poll(() => tab.title).toBe('GET')
+  tab.close()
+})
+
+test('A page that wants to be asked is left when the person agrees', async () => {
+  const { tab, find } = await openForm()
+  const guard = `addEventListener('beforeunload', (event) => event.preventDefault())`
+  await views.at(-1)?.evaluate(guard)
+  await does(tab, click(find('Name').id))
+  const staying = tab.mayLeave()
+  await expect.poll(() => tab.dialog).toMatchObject({ kind: 'beforeunload' })
+  tab.answerDialog({ accept: false })
+  expect(await staying).toBe(false)
+  const leaving = tab.mayLeave()
+  await expect.poll(() => tab.dialog).not.toBeNull()
+  tab.answerDialog({ accept: true })
+  expect(await leaving).toBe(true)
+  // The agent is never stopped by it.
+  await does(tab, { action: 'reload' })
+  await views.at(-1)?.evaluate(`onbeforeunload = () => undefined`)
+  expect(await tab.mayLeave()).toBe(true)
+  await views.at(-1)?.evaluate(`onbeforeunload = () => 'Stay'`)
+  await does(tab, click((await tab.read(0)).elements[0]?.id ?? 0))
+  const asked = tab.mayLeave()
+  await expect.poll(() => tab.dialog).not.toBeNull()
+  tab.answerDialog({ accept: true })
+  expect(await asked).toBe(true)
   tab.close()
 })
 

@@ -9,7 +9,7 @@ import { takeScreenshot } from './screenshot'
 import { aimOf, runStep, type StepHost } from './steps'
 import { TabDialogs } from './tab-dialogs'
 import { takenOver, unlessTakenOver, within } from './tab-limits'
-import { mayLeadOn } from './tab-loading'
+import { mayLeadOn, wantsToStay } from './tab-loading'
 import { MAX_ELEMENTS, plainAddress, TabPage } from './tab-page'
 import { tabRules } from './tab-rules'
 import type { BrowserTab, Screenshot, ShowMenu, TabContext, TabHooks } from './tab-types'
@@ -98,7 +98,8 @@ export class Tab implements BrowserTab {
     this.#page.arrival.follow(view)
     const onPopup = () => (this.#popupsComing += 1)
     const onLeave = this.#page.arrival.leave
-    view.setRules(tabRules(view, { ...this.#options, onPopup, onLeave }, this.#dialogs))
+    const mayLeave = () => this.mayLeave()
+    view.setRules(tabRules(view, { ...this.#options, onPopup, onLeave, mayLeave }, this.#dialogs))
     view.onStatus(() => hooks.changed())
     view.onNavigated(({ sameDocument }) => {
       if (!sameDocument) this.#dialogs.reset()
@@ -288,6 +289,15 @@ export class Tab implements BrowserTab {
     return takeScreenshot(await this.#opening, viewport.width, boxes, quality)
   }
 
+  async mayLeave(): Promise<boolean> {
+    const { current } = this.#dialogs
+    // Any other dialog is left together with its page.
+    if (!this.#view || (current && current.kind !== 'beforeunload')) return true
+    if (!(await wantsToStay(this.#view))) return true
+    const asked = { kind: 'beforeunload', message: '', defaultText: '' } as const
+    return (await this.#dialogs.ask(asked, '')).accept
+  }
+
   /** Under a dialog nothing moves. Only the person gets here then: an agent is refused. */
   #leave(): Promise<View> {
     this.#dialogs.dismiss()
@@ -323,6 +333,11 @@ export class Tab implements BrowserTab {
     if (this.#isClosed) return
     this.#placement = placement
     if (this.#view) placement(this.#view)
+  }
+
+  focus(): void {
+    // A page that is gone needs no keys.
+    this.#view?.focus().catch(() => undefined)
   }
 
   abortInput(): void {

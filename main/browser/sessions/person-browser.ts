@@ -62,6 +62,13 @@ export class PersonBrowser {
     if (session) handBack(session)
   }
 
+  /** Gives the page the keyboard, unless something of the app's own lies in its place. */
+  focusPage(id: string): void {
+    const session = this.#sessionOf(id)
+    const { shownId, isUsable } = this.#live.stage
+    if (session && shownId === id && isUsable) activeTab(session).focus()
+  }
+
   /** The person keeps the browser, and gives it back when they have finished. */
   answerLogin(id: string, answer: LoginAnswer | null): void {
     const session = this.#sessionOf(id)
@@ -83,7 +90,8 @@ export class PersonBrowser {
     const session = this.#sessionOf(id)
     if (!session) return
     markPersonInput(session)
-    await activeTab(session)[where]()
+    const tab = activeTab(session)
+    if (await tab.mayLeave()) await tab[where]()
   }
 
   /** An address that the person wrote, which opens the task's browser if need be. An offer does no more than that. */
@@ -94,7 +102,8 @@ export class PersonBrowser {
     if (!session) this.#live.create(id, url)
     else if (url !== null && !isOffer) {
       markPersonInput(session)
-      await activeTab(session).load(url)
+      const tab = activeTab(session)
+      if (await tab.mayLeave()) await tab.load(url)
     }
   }
 

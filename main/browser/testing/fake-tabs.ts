@@ -62,6 +62,7 @@ export function fakeTab(hooks: TabHooks, url: string): FakeTab {
       await this.busy
       return null
     },
+    mayLeave: async () => true,
     async load(to) {
       note('load')(to)
       this.url = to
@@ -72,6 +73,7 @@ export function fakeTab(hooks: TabHooks, url: string): FakeTab {
     watchSecrets: note('watch'),
     show: ({ width }) => note('show')(width),
     park: ({ width }) => note('park')(width),
+    focus: note('focus'),
     abortInput: note('abort'),
     close: note('close'),
   }
