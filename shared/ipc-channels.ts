@@ -158,6 +158,7 @@ export const IPC = {
   BROWSER_ACTIVATE_TAB: 'browser:activate-tab',
   BROWSER_TAKE_OVER: 'browser:take-over',
   BROWSER_HAND_BACK: 'browser:hand-back',
+  BROWSER_FOCUS_PAGE: 'browser:focus-page',
   BROWSER_ANSWER_LOGIN: 'browser:answer-login',
   BROWSER_ANSWER_DIALOG: 'browser:answer-dialog',
   BROWSER_ANSWER_DOWNLOAD: 'browser:answer-download',
@@ -291,6 +292,8 @@ export interface Requests {
   'browser:activate-tab': (sessionId: string, tabId: string) => void
   'browser:take-over': (sessionId: string) => void
   'browser:hand-back': (sessionId: string) => void
+  /** Gives the keyboard to the page that shows. */
+  'browser:focus-page': (sessionId: string) => void
   'browser:answer-login': (sessionId: string, answer: LoginAnswer | null) => void
   'browser:answer-dialog': (sessionId: string, answer: BrowserDialogAnswer) => void
   'browser:answer-download': (sessionId: string, downloadId: string, save: boolean) => void

@@ -122,6 +122,7 @@ export const VEKKOTRON_BROWSER = {
     activateTab: IPC.BROWSER_ACTIVATE_TAB,
     takeOver: IPC.BROWSER_TAKE_OVER,
     handBack: IPC.BROWSER_HAND_BACK,
+    focusPage: IPC.BROWSER_FOCUS_PAGE,
     answerLogin: IPC.BROWSER_ANSWER_LOGIN,
     answerDialog: IPC.BROWSER_ANSWER_DIALOG,
     answerDownload: IPC.BROWSER_ANSWER_DOWNLOAD,

@@ -44,6 +44,8 @@ export function answerPane(host: InAppBrowserHost, window: AppWindow): Off {
     }),
     onPane(IPC.BROWSER_TAKE_OVER, (id) => person.takeOver(session(id))),
     onPane(IPC.BROWSER_HAND_BACK, (id) => person.handBack(session(id))),
+    // Only a page that shows can have it.
+    onPane(IPC.BROWSER_FOCUS_PAGE, (id) => inOrder(async () => person.focusPage(session(id)))),
     onPane(IPC.BROWSER_ANSWER_LOGIN, (id, answer) =>
       person.answerLogin(
         session(id),

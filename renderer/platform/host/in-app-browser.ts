@@ -16,6 +16,7 @@ const NO_PANE = {
   activateTab: done,
   takeOver: done,
   handBack: done,
+  focusPage: done,
   answerLogin: done,
   answerDialog: done,
   answerDownload: done,

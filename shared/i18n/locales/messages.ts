@@ -1542,6 +1542,7 @@ export interface Messages {
     'browser.reloadPage': None
     'browser.done': None
     'browser.takeOver': None
+    'browser.pageKey': None
     'browser.newTab': None
     'browser.closedTitle': None
     'browser.closedDescription': { agent: Printed }

@@ -1,12 +1,14 @@
-import { useEffect, useRef, useState } from 'react'
+import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import type { BrowserState } from '../../../../shared/ipc-records'
 import { useTexts, type Translate } from '../../../lib/i18n'
+import { onEvent } from '../../../lib/page/on-event'
 import { useSelected, useStore } from '../../../lib/store'
 import { host } from '../../../platform/host'
 import { Button, EmptyState, Icon, useIsCovered } from '../../../ui'
 import { addressLabel, isBlankPage, withoutFullStop } from '../../lib/turn/browser-words'
 import { browserStates } from '../../state/browser/control'
 import { agentLabel } from '../../state/store/server'
+import { pageHasCome } from './address-focus'
 import { BlankPage } from './BlankPage'
 import { BrowserPanel } from './BrowserPanel'
 import { Download, downloadInView } from './Downloads'
@@ -78,7 +80,13 @@ export function InAppBrowserPanel(props: InAppBrowserPanelProps) {
       stage={stage}
       holdsView
       actions={
-        open && <HolderButton state={open} isFirst={!asks && download?.state !== 'waiting'} />
+        open && (
+          <HolderButton
+            state={open}
+            isFirst={!asks && download?.state !== 'waiting'}
+            hasPage={hasPage}
+          />
+        )
       }
       bars={open && <PageBar state={open} />}
       footer={
@@ -139,17 +147,37 @@ interface HolderButtonProps {
   readonly state: BrowserState
   /** Nothing else waits for the person. */
   readonly isFirst: boolean
+  readonly hasPage: boolean
 }
 
-function HolderButton({ state: { sessionId, control }, isFirst }: HolderButtonProps) {
+/** Gives the browser to the other side. The Tab key leaves websites out, so the way into the page begins here. */
+function HolderButton({ state: { sessionId, control }, isFirst, hasPage }: HolderButtonProps) {
   const t = useTexts('chat')
-  const { takeOver, handBack } = host.inAppBrowser
+  const { takeOver, handBack, focusPage } = host.inAppBrowser
   const isYours = control.holder === 'human'
+  const button = useRef<HTMLButtonElement>(null)
+  useEffect(() => {
+    if (hasPage) pageHasCome(button.current)
+  }, [hasPage])
+  const changePlace = useEffectEvent((event: KeyboardEvent) => {
+    if (event.key !== 'F6' || event.ctrlKey || event.altKey || event.metaKey) return
+    event.preventDefault()
+    // Pressed in the page, the desktop repeats it here.
+    if (!event.isTrusted) button.current?.focus()
+    else if (isYours) void tellPane(focusPage(sessionId))
+  })
+  useEffect(() => onEvent(window, 'keydown', changePlace), [])
+  const change = async () => {
+    await tellPane((isYours ? handBack : takeOver)(sessionId))
+    if (!isYours) await tellPane(focusPage(sessionId))
+  }
   return (
     <Button
+      ref={button}
       size="sm"
       variant={isYours && isFirst ? 'primary' : 'default'}
-      onClick={() => void tellPane((isYours ? handBack : takeOver)(sessionId))}
+      title={isYours ? t('browser.pageKey') : undefined}
+      onClick={() => void change()}
     >
       {t(isYours ? 'browser.done' : 'browser.takeOver')}
     </Button>

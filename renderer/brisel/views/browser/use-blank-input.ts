@@ -5,6 +5,7 @@ import { useStore } from '../../../lib/store'
 import { normalizeBrowserUrl } from '../../lib/browser/typed-url'
 import { searchRequest } from '../../lib/turn/browser-words'
 import { agentLabel } from '../../state/store/server'
+import { addressEntered } from './address-focus'
 
 /** What an empty browser can do with what is typed into it. */
 export interface BlankActions {
@@ -72,6 +73,7 @@ export function useBlankInput(
 
   const openAddress = async (url: string, opener: (url: string) => Promise<void>) => {
     setBusy(t('browser.blank.openingUrl', { url }))
+    addressEntered()
     try {
       await opener(url)
       setIsComing(true)
