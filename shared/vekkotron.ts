@@ -147,6 +147,16 @@ export interface VekkotronBrowser extends Offered<typeof VEKKOTRON_BROWSER> {
   readonly reload: (sessionId: string) => Promise<void>
 }
 
+/** What there is behind the buttons of this build. */
+export interface BuildOffers {
+  /** A hosted service, to sign in to and to share through. */
+  readonly account: boolean
+  /** Accounts, databases and messengers that can be connected, beside MCP servers. */
+  readonly connectors: boolean
+  /** Newer versions that come by themselves. */
+  readonly updates: boolean
+}
+
 /**
  * `window.vekkotron`: all that the page has of the desktop. It is built anew at every load, before
  * the page's first script. A page that can outlive its shell tests for a member before it calls it.
@@ -158,6 +168,7 @@ export interface VekkotronBridge extends Offered<typeof VEKKOTRON> {
   readonly consoleOrigin: string
   readonly identityOrigin: string
   readonly accountSession: RendererAccountSession
+  readonly offers: BuildOffers
   readonly supportsDocumentPreview: boolean
   readonly supportsInAppBrowser: boolean
   readonly browser?: VekkotronBrowser

@@ -2,6 +2,7 @@ import type { Shell, ViewOptions } from '../../shell/types'
 import { accountSession } from '../account/account-session'
 import { supportsInAppBrowser } from '../browser'
 import { QUORL_AUTH_HOST, QUORL_CONSOLE_HOST } from '../home/quorl-urls'
+import { buildOffers } from './offers'
 import { pageStorage, RESTORE_SOURCE } from './page-storage'
 import { codeModeValues, VEKKOTRON_SOURCE, type VekkotronValues } from './vekkotron'
 
@@ -21,6 +22,7 @@ export const mainWindowWebPreferences = (shell: Shell, serverPort: number): View
         identityOrigin: QUORL_AUTH_HOST,
         supportsInAppBrowser: supportsInAppBrowser(shell),
         accountSession: { ...accountSession() },
+        offers: { ...buildOffers() },
       } satisfies VekkotronValues
       return { ...vekkotron, pageStorage: pageStorage() }
     },

@@ -12,6 +12,7 @@ const values: VekkotronValues = {
   identityOrigin: 'https://auth.test',
   supportsInAppBrowser: true,
   accountSession: { accountId: 'ann', legacyState: 'keep', organizationId: null },
+  offers: { account: true, connectors: true, updates: false },
 }
 
 /** Runs the script as the shell does: as text, in a page that has nothing but the bridge. */

@@ -1,7 +1,13 @@
 import type { Ask, PushChannel, RequestChannel } from '../../shared/ipc-channels'
 import type { RendererAccountSession } from '../../shared/ipc-records'
 import { VEKKOTRON, VEKKOTRON_BROWSER } from '../../shared/vekkotron'
-import type { Members, Offered, VekkotronBridge, VekkotronBrowser } from '../../shared/vekkotron'
+import type {
+  BuildOffers,
+  Members,
+  Offered,
+  VekkotronBridge,
+  VekkotronBrowser,
+} from '../../shared/vekkotron'
 import type { PageBridge } from '../../shell/types'
 
 /** What the main process fixes for one load of the page. */
@@ -15,6 +21,7 @@ export interface VekkotronValues {
   readonly identityOrigin: string
   readonly supportsInAppBrowser: boolean
   readonly accountSession: RendererAccountSession
+  readonly offers: BuildOffers
 }
 
 /**
@@ -55,6 +62,7 @@ function exposeVekkotron(
     consoleOrigin: values.consoleOrigin,
     identityOrigin: values.identityOrigin,
     accountSession: values.accountSession,
+    offers: values.offers,
     supportsDocumentPreview: true,
     supportsInAppBrowser: values.supportsInAppBrowser,
     ...(values.supportsInAppBrowser ? { browser: Object.freeze(browser) } : {}),

@@ -42,7 +42,7 @@ interface Gallery {
 }
 
 const surface = host.isWeb ? 'web' : 'desktop'
-export const isGalleryOffered = !host.isMobileShell
+export const isGalleryOffered = !host.isMobileShell && host.offers.account
 
 const consoleUrl = (): string => getConsoleOrigin() ?? CONSOLE_URL
 

@@ -30,7 +30,8 @@ import { tasksStatus } from './store/tasks'
 import { notify } from './store/toasts'
 
 // A hosted page has no browser of its own in which people could sign in to an app.
-const steps = CHECKLIST_STEPS.filter((step) => step !== 'connect-app' || !host.isWeb)
+const canConnectApp = !host.isWeb && host.offers.connectors
+const steps = CHECKLIST_STEPS.filter((step) => step !== 'connect-app' || canConnectApp)
 
 export function useOnboardingChecklist() {
   const { completed, dismissed } = useStore(checklist)

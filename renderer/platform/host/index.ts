@@ -24,6 +24,8 @@ export const host = {
   codeModeAvailable: bridge.codeModeAvailable === true,
   /** A hosted page previews office files by itself; a shell says whether it guards them. */
   supportsDocumentPreview: isWeb || bridge.supportsDocumentPreview === true,
+  /** An older shell, and a hosted page, have all of it. */
+  offers: { account: true, connectors: true, updates: true, ...bridge.offers },
   supportsInAppBrowser,
   inAppBrowser,
   onInAppBrowserRegistered,

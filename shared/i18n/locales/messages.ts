@@ -5097,6 +5097,7 @@ export interface Messages {
     'updates.software.offline': None
     'updates.software.checkFailed': None
     'updates.software.fromSource': None
+    'updates.software.asPackages': None
     'updates.software.upToDate': None
     'updates.software.serverPart': { version: Printed }
     'updates.software.agentPart': { version: Printed }

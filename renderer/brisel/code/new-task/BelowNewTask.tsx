@@ -31,7 +31,7 @@ export function BelowNewTask(props: BelowNewTaskProps) {
   const needsAccount =
     error.startsWith(NOT_CONNECTED) ||
     (!error && !draftError && readiness.hasNoModels && !isConnected)
-  const offersAccount = host.isDesktop && needsAccount
+  const offersAccount = host.isDesktop && host.offers.account && needsAccount
   const message = () => {
     if (isAdding) return t('newTask.loadingSource')
     if (isPlanBlocked) return t('newTask.planUnavailable')

@@ -1,6 +1,7 @@
 import { type ClipboardEvent, useEffect, useId, useRef, useState } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { isTouch } from '../../../lib/page/touch'
+import { host } from '../../../platform/host'
 import { cx, Icon } from '../../../ui'
 import { useFileChooser } from '../../components/common/use-file-chooser'
 import { filesFromClipboard } from '../../components/common/file-transfer'
@@ -104,15 +105,17 @@ export function CodeNewTaskView(props: CodeNewTaskViewProps) {
               onPaste={files.onPaste}
               onStart={start}
             />
-            <TaskSourceLinks
-              key={project?.id ?? ''}
-              project={project}
-              sources={draft.sources}
-              onChange={draft.setSources}
-              onOpenConnectors={props.onOpenConnectors}
-              onAddingChange={setIsAdding}
-              busy={isStarting}
-            />
+            {host.offers.connectors && (
+              <TaskSourceLinks
+                key={project?.id ?? ''}
+                project={project}
+                sources={draft.sources}
+                onChange={draft.setSources}
+                onOpenConnectors={props.onOpenConnectors}
+                onAddingChange={setIsAdding}
+                busy={isStarting}
+              />
+            )}
             <WhoBar
               draft={draft}
               plan={plan}

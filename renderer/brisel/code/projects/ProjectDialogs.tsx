@@ -2,6 +2,7 @@ import { useTexts } from '../../../lib/i18n'
 import { useStore } from '../../../lib/store'
 import { useAct } from '../../../lib/use-act'
 import { useLast } from '../../../lib/use-last'
+import { host } from '../../../platform/host'
 import { ConfirmModal } from '../../components/shell/ConfirmModal'
 import { codeNavigation } from '../data/navigation'
 import { removeCodeProject, useKnownProjects } from '../data/use-code-projects'
@@ -30,7 +31,9 @@ export function ProjectDialogs() {
           isSuspended={isLookingUp}
           project={project}
           onClose={close}
-          onOpenConnectors={() => visitConnectors(settings.projectId)}
+          onOpenConnectors={
+            host.offers.connectors ? () => visitConnectors(settings.projectId) : undefined
+          }
           onOpenSkills={() => visitSkills(settings.projectId)}
         />
       )}

@@ -1,4 +1,5 @@
 /** Where a task works, and what can therefore be done with its changes. */
+import { host } from '../../../platform/host'
 import type { CodeDiffFile } from '../../api/coding/records/review'
 import type { CodingSession, SessionWorkspace } from '../../api/coding/records/session'
 import { shortenPath } from '../../lib/code-tasks/list'
@@ -47,6 +48,7 @@ export const canApplyLocally = (session: CodingSession): boolean =>
   (session.workspace_kind !== 'direct_folder' || session.workspaces.length > 0)
 
 export const offersPullRequests = (session: CodingSession): boolean =>
+  host.offers.connectors &&
   !!session.project_id &&
   !worksInPlace(session) &&
   sessionWorkspaces(session).some(({ workspace_kind: kind }) => kind === 'git_worktree')

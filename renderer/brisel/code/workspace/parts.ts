@@ -1,6 +1,7 @@
 /** What the workspace for code is made of: one line here and one folder in `code/` for each. */
 import type { PlainTextKey } from '../../../lib/i18n'
 import { createPart, type Part } from '../../../lib/part'
+import { host } from '../../../platform/host'
 import type { IconName } from '../../../ui'
 import type { CodingSession } from '../../api/coding/records/session'
 import type { EdgeSide, PanelRange } from '../../components/common/panel-size'
@@ -29,14 +30,16 @@ export const codeScreens: Readonly<Partial<Record<CodeRoute, CodeScreen>>> = {
     label: 'sidebar.nav.allTasks',
     icon: 'list',
   },
-  connectors: {
-    Screen: createPart(
-      async () => (await import('../connectors/CodeConnectorsView')).CodeConnectorsView,
-      ScreenLoading,
-    ),
-    label: 'sidebar.nav.connectors',
-    icon: 'link',
-  },
+  ...(host.offers.connectors && {
+    connectors: {
+      Screen: createPart(
+        async () => (await import('../connectors/CodeConnectorsView')).CodeConnectorsView,
+        ScreenLoading,
+      ),
+      label: 'sidebar.nav.connectors',
+      icon: 'link',
+    },
+  }),
   skills: {
     Screen: createPart(
       async () => (await import('../skills/CodeSkillsView')).CodeSkillsView,

@@ -7,6 +7,8 @@ const desktop: SettingsOffer = {
   codeModeEnabled: true,
   branding: false,
   mobileShell: false,
+  account: true,
+  connectors: true,
 }
 const ids = (offer: Partial<SettingsOffer>) =>
   filterSettingsSections({ ...desktop, ...offer }).map(({ id }) => id)
@@ -16,6 +18,8 @@ test.each([
   ['one without code', { codeModeAvailable: false }, ['account'], ['codingAgent', 'computers']],
   ['one with code switched off', { codeModeEnabled: false }, ['codingAgent'], ['computers']],
   ['whoever brands an organisation', { branding: true }, ['branding'], []],
+  ['one without a hosted service', { account: false }, ['channels'], ['account', 'usage']],
+  ['one that connects nothing', { connectors: false }, ['account'], ['channels']],
   ['a phone', { isWeb: true, mobileShell: true }, ['agent', 'account'], ['desktop', 'updates']],
 ])('%s has its sections', (_who, offer, there, missing) => {
   expect(ids(offer)).toEqual(expect.arrayContaining(there))

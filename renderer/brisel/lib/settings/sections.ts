@@ -31,12 +31,18 @@ export interface SettingsOffer {
   /** The organisation has a look of its own, and this person may change it. */
   readonly branding: boolean
   readonly mobileShell: boolean
+  /** There is a hosted service to have an account with. */
+  readonly account: boolean
+  /** There are messengers to connect. */
+  readonly connectors: boolean
 }
 
 /** The sections that there are here, for this person. */
 export const filterSettingsSections = (offer: SettingsOffer): readonly SettingsSection[] =>
   SETTINGS_SECTIONS.filter(({ id }) => {
     if (id === 'branding' && !offer.branding) return false
+    if ((id === 'account' || id === 'usage') && !offer.account) return false
+    if (id === 'channels' && !offer.connectors) return false
     if (offer.isWeb) return WEB_SECTIONS.has(id) || (id === 'account' && offer.mobileShell)
     if (id === 'codingAgent') return offer.codeModeAvailable
     if (id === 'computers') return offer.codeModeAvailable && offer.codeModeEnabled

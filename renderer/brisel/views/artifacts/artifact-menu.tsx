@@ -103,7 +103,11 @@ const canPreview = (artifact: ArtifactRecord): boolean =>
 
 /** A live app is shared in another way. */
 const canShare = (artifact: ArtifactRecord, { isUnpublished }: Facts): boolean =>
-  !isOrgMode() && !artifact.publishedUrl && isPublishableFile(artifact) && !isUnpublished
+  host.offers.account &&
+  !isOrgMode() &&
+  !artifact.publishedUrl &&
+  isPublishableFile(artifact) &&
+  !isUnpublished
 
 const isDeletable = ({ capabilities }: ArtifactRecord): boolean =>
   capabilities?.['canEdit'] !== false

@@ -1,7 +1,8 @@
 import { useTexts } from '../../../lib/i18n'
 import { useEffect } from 'react'
 import { BILLING_URL } from '../../../lib/hosted/hosted-links'
-import { canShowActions, mobileTextKey } from '../../lib/turn/agent-errors'
+import { canShowActions } from '../../lib/turn/agent-errors'
+import { host } from '../../../platform/host'
 import { Button } from '../../../ui'
 import { useOpenBilling } from '../../state/account/plan-upgrade'
 import { openSettings } from '../../state/settings-dialog'
@@ -25,6 +26,7 @@ function tellWhoWaits(): void {
 
 /** Stands in place of the composer while no model could answer. */
 export function ConnectProviderCard() {
+  const hasAccounts = canShowActions() && host.offers.account
   const t = useTexts('shell')
   const openBilling = useOpenBilling()
   useEffect(() => {
@@ -34,9 +36,9 @@ export function ConnectProviderCard() {
   return (
     <section className="home-connect-card">
       <h2>{t('home.connectProvider.title')}</h2>
-      <p>{t(`home.connectProvider.${mobileTextKey('body')}`)}</p>
+      <p>{t(`home.connectProvider.${hasAccounts ? 'body' : 'bodyMobile'}`)}</p>
       <div className="home-connect-actions">
-        {canShowActions() && (
+        {hasAccounts && (
           <Button variant="primary" onClick={() => openBilling(BILLING_URL, 'connect_provider')}>
             {t('home.connectProvider.startFree')}
           </Button>

@@ -37,6 +37,8 @@ function useSections() {
     codeModeAvailable: codeMode.available,
     codeModeEnabled: codeMode.enabled,
     branding: branding?.enabled === true && branding.canEdit,
+    account: host.offers.account,
+    connectors: host.offers.connectors,
   })
 }
 
@@ -92,7 +94,7 @@ function WideHeader({ titleId }: { readonly titleId: string }) {
       right={
         <>
           <LanguagePicker />
-          {host.isDesktop && !isSignedIn && (
+          {host.isDesktop && host.offers.account && !isSignedIn && (
             <Tooltip content={t('header.signInTooltip')}>
               <Button size="sm" onClick={signIn}>
                 {t('header.signIn')}
@@ -144,7 +146,8 @@ function useWayIn(place: SettingsPlace): string | undefined {
   const [hasProvider] = useState(
     () => isSsoConnected.get() || configuredProviders(settings.get()).length > 0,
   )
-  return place === opened && !hasProvider ? (place.anchor ?? HOSTED_PROVIDER) : place.anchor
+  const first = host.offers.account ? HOSTED_PROVIDER : undefined
+  return place === opened && !hasProvider ? (place.anchor ?? first) : place.anchor
 }
 
 /** A section may load slowly, and some lack the part. */

@@ -3,7 +3,7 @@ import { useTexts } from '../../../lib/i18n'
 import { modelLabel } from '../../../brisel/lib/models/model-names'
 import { FormField, Input, Select } from '../../../ui'
 import { ArcadeFrame } from '../ArcadeFrame'
-import { BusyBlock, ErrorBlock } from './blocks'
+import { AgreementLine, BusyBlock, ErrorBlock } from './blocks'
 import type { OnboardingFlow } from './flow'
 import { focusAtOnce } from './focus'
 import {
@@ -54,19 +54,28 @@ export function OwnKeyScreen({ flow, state }: OwnKeyScreenProps) {
           </>
         ) : (
           <>
-            <p className="arc-small">
-              {t(
-                state.isSkipped ? 'onboarding.byok.skippedIntro' : 'onboarding.byok.noCreditsIntro',
-              )}
-            </p>
-            <button type="button" className="arc-link" onClick={flow.backToAccount}>
-              {t('onboarding.byok.back')}
-            </button>
+            {state.hasAccounts && <FromAccount flow={flow} state={state} />}
             <ProviderForm flow={flow} state={state} focusOf={focusOf} />
+            {!state.hasAccounts && <AgreementLine flow={flow} />}
           </>
         )}
       </div>
     </ArcadeFrame>
+  )
+}
+
+/** Why somebody is here who could have an account, and the way back to it. */
+function FromAccount({ flow, state }: OwnKeyScreenProps) {
+  const t = useTexts('setup')
+  return (
+    <>
+      <p className="arc-small">
+        {t(state.isSkipped ? 'onboarding.byok.skippedIntro' : 'onboarding.byok.noCreditsIntro')}
+      </p>
+      <button type="button" className="arc-link" onClick={flow.backToAccount}>
+        {t('onboarding.byok.back')}
+      </button>
+    </>
   )
 }
 

@@ -19,6 +19,7 @@ const org = (id: string, isPersonal = false): QuorlOrg => ({
 function start(changes: Partial<Outside> = {}) {
   const outside = {
     isWeb: false,
+    offers: { account: true, connectors: true, updates: true },
     isMac: () => false,
     canPickOrganization: () => true,
     checkConfigured: async () => ({ configured: false, provider: '' }),
@@ -158,6 +159,18 @@ test.each<[string, Partial<Outside>, string]>([
   if (view() === 'account') flow.continueWithoutAccount()
   expect(view()).toBe('own-key')
   Object.assign(outside, working)
+  await flow.connectOwnProvider()
+  expect(view()).toBe('success')
+})
+
+test('without a hosted service the first run is a key of one’s own, also after a save that failed', async () => {
+  const offers = { account: false, connectors: false, updates: false }
+  const { flow, outside, view } = start({ offers, syncProviderSettings: async () => false })
+  expect(view()).toBe('own-key')
+  flow.change({ model: 'claude', providerKey: 'sk' })
+  await flow.connectOwnProvider()
+  expect([view(), flow.state.get().error]).toEqual(['own-key', expect.stringContaining('server')])
+  Object.assign(outside, { syncProviderSettings: async () => true })
   await flow.connectOwnProvider()
   expect(view()).toBe('success')
 })

@@ -13,6 +13,7 @@ export const realOutside = {
 export type Outside = Pick<
   typeof realOutside,
   | 'isWeb'
+  | 'offers'
   | 'isMac'
   | 'checkConfigured'
   | 'checkInstall'

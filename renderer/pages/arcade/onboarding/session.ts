@@ -24,7 +24,7 @@ export interface Session {
 }
 
 export function createSession(outside: Outside): Session {
-  const state = createStore(initialState(outside.isWeb))
+  const state = createStore(initialState(outside))
   let onComplete: OnComplete = () => undefined
   let hasSaveBegun = false
 

@@ -1,6 +1,7 @@
 import { KNOWN_MODELS } from '../../../brisel/lib/models/known-models'
 import type { QuorlOrg } from '../../../../shared/hosted/quorl-orgs'
 import type { LegalDocument } from '../legal/LegalOverlay'
+import type { Outside } from './outside'
 import type { EnteredProvider } from './provider-choice'
 
 /** The person is signing in, or up, in their own browser. */
@@ -23,6 +24,8 @@ export type OnboardingPhase =
   | 'quorl-no-llm'
 
 export interface OnboardingState extends EnteredProvider {
+  /** Without a hosted service there is only the key of one's own. */
+  readonly hasAccounts: boolean
   /** The hosted account, or a key of one's own. */
   readonly view: 'quorl' | 'byok'
   readonly phase: OnboardingPhase
@@ -51,9 +54,13 @@ export const modelOptions = ({
 }: Pick<OnboardingState, 'provider' | 'recommendedModels'>): readonly string[] =>
   provider === 'openai-compatible' ? [] : (recommendedModels[provider] ?? [])
 
-export const initialState = (isWeb: boolean): OnboardingState => ({
-  view: 'quorl',
-  phase: 'choose',
+export const initialState = ({
+  isWeb,
+  offers,
+}: Pick<Outside, 'isWeb' | 'offers'>): OnboardingState => ({
+  hasAccounts: offers.account,
+  view: offers.account ? 'quorl' : 'byok',
+  phase: offers.account ? 'choose' : 'quorl-no-llm',
   error: '',
   isSkipped: false,
   provider: 'anthropic',
@@ -84,5 +91,5 @@ export function shownView(state: OnboardingState): OnboardingView {
   if (phase === 'join-org') return 'pick-org'
   if (phase === 'pick-org' || phase === 'success') return phase
   const isOwnKey = view === 'byok' && (phase === 'quorl-no-llm' || phase === 'validating')
-  return isOwnKey ? 'own-key' : 'account'
+  return isOwnKey || !state.hasAccounts ? 'own-key' : 'account'
 }

@@ -92,17 +92,19 @@ export function ProjectSettingsDialog(props: ProjectSettingsDialogProps) {
         </Setup>
         {!isNew && (
           <>
-            <Setup title={t('projectConnectedTools.title')}>
-              <ProjectConnectedTools
-                connections={offered}
-                selected={form.connections}
-                required={form.resources.flatMap(({ connector_name: name }) =>
-                  name ? connectionKey('github', name) : [],
-                )}
-                onChange={(connections) => change({ connections })}
-                onOpenConnectors={onOpenConnectors}
-              />
-            </Setup>
+            {onOpenConnectors && (
+              <Setup title={t('projectConnectedTools.title')}>
+                <ProjectConnectedTools
+                  connections={offered}
+                  selected={form.connections}
+                  required={form.resources.flatMap(({ connector_name: name }) =>
+                    name ? connectionKey('github', name) : [],
+                  )}
+                  onChange={(connections) => change({ connections })}
+                  onOpenConnectors={onOpenConnectors}
+                />
+              </Setup>
+            )}
             <Setup title={t('projectSettings.skills')}>
               <ProjectSkillsPicker
                 items={library.page.items}

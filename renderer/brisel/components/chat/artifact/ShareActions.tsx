@@ -1,6 +1,7 @@
 import { useContext } from 'react'
 import { useTexts } from '../../../../lib/i18n'
 import { openAddress } from '../../../../lib/open-address'
+import { host } from '../../../../platform/host'
 import { IconButton } from '../../../../ui'
 import { shareAudienceOf } from '../../../lib/sharing/share-audience'
 import { useKnownArtifact } from '../../../state/data/artifacts'
@@ -34,16 +35,18 @@ export function ShareActions({ artifact, offer, isOrganization }: ShareActionsPr
           onClick={() => openAddress(publishedUrl)}
         />
       )}
-      {share && canShareFromCard({ ...artifact, record }, isOrganization) && (
-        <IconButton
-          of="share"
-          size="sm"
-          label={t('chatView.artifactCard.share')}
-          tooltip={t('chatView.artifactCard.shareTooltip')}
-          aria-description={artifact.title}
-          onClick={() => share(record)}
-        />
-      )}
+      {share &&
+        host.offers.account &&
+        canShareFromCard({ ...artifact, record }, isOrganization) && (
+          <IconButton
+            of="share"
+            size="sm"
+            label={t('chatView.artifactCard.share')}
+            tooltip={t('chatView.artifactCard.shareTooltip')}
+            aria-description={artifact.title}
+            onClick={() => share(record)}
+          />
+        )}
     </>
   )
 }

@@ -7,6 +7,7 @@ import {
 } from '../../../../lib/hosted/hosted-links'
 import { sharedTranslator } from '../../../../lib/i18n'
 import { paidTierOrNull } from '../../../../lib/hosted/plan-tiers'
+import { host } from '../../../../platform/host'
 import { HOUSE_MODEL_ID, modelLabel } from '../../../lib/models/model-names'
 import { parsePlanUsage } from '../../../lib/usage/plan-usage'
 import {
@@ -65,21 +66,17 @@ function desktopNotice(code: string, facts: NoticeFacts): Notice | null {
   const billing = t('chatView.kinds.billing')
   const { message, usage } = facts
   switch (code) {
-    case 'provider_required':
+    case 'provider_required': {
+      const label = t('chatView.cards.startForFree')
+      const begin = { to: 'console', url: BILLING_URL, label, primary: true } as const
+      const body = host.offers.account ? 'connectProviderBody' : 'connectProviderBodyMobile'
       return {
         kind: t('chatView.kinds.connection'),
         title: t('chatView.cards.connectProviderTitle'),
-        body: t('chatView.cards.connectProviderBody'),
-        actions: [
-          {
-            to: 'console',
-            url: BILLING_URL,
-            label: t('chatView.cards.startForFree'),
-            primary: true,
-          },
-          { to: 'openSettings' },
-        ],
+        body: t(`chatView.cards.${body}`),
+        actions: [...(host.offers.account ? [begin] : []), { to: 'openSettings' }],
       }
+    }
     case 'token_limit':
       return tokenLimit(facts)
     case 'included_allowance_exhausted': {

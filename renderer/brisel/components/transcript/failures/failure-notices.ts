@@ -1,5 +1,6 @@
 /** The notice for each way in which a turn can fail. */
 import { sharedTranslator, type PlainTextKey } from '../../../../lib/i18n'
+import { host } from '../../../../platform/host'
 import { billingNotice } from './billing-notices'
 import type { Notice, NoticeAction, NoticeFacts } from './notice'
 
@@ -123,10 +124,11 @@ function overloaded({ message, canRetry }: NoticeFacts): Notice {
     primary: true,
     label: sharedTranslator('projects')('messages.turnError.setUpVerdile'),
   }
+  const offersHosted = !reconnectable && host.offers.account
   return {
     kind: t('chatView.kinds.provider'),
     title: t('chatView.overloaded.title', { who }),
-    body: reconnectable ? base : t('chatView.overloaded.withFailover', { base: asSentence(base) }),
-    actions: reconnectable ? retry : [setUp, ...retry.map(() => ({ to: 'retry' as const }))],
+    body: offersHosted ? t('chatView.overloaded.withFailover', { base: asSentence(base) }) : base,
+    actions: offersHosted ? [setUp, ...retry.map(() => ({ to: 'retry' as const }))] : retry,
   }
 }

@@ -1,5 +1,6 @@
 import { useTexts } from '../../../../lib/i18n'
 import { useStore } from '../../../../lib/store'
+import { host } from '../../../../platform/host'
 import { Badge } from '../../../../ui'
 import { isPublishableFile, type ArtifactRecord } from '../../../lib/artifacts/artifact-kinds'
 import { artifactSection } from '../../../lib/sharing/sharing-texts'
@@ -16,7 +17,8 @@ export function ShareButton({ artifact }: { readonly artifact: ArtifactRecord })
   if (artifactSection(artifact) !== 'mine') {
     return publishedUrl ? <SharedWithPopover artifact={artifact} /> : null
   }
-  if (!publication.canPublish || !isPublishableFile(artifact)) return null
+  const canShare = host.offers.account && publication.canPublish
+  if (!canShare || !isPublishableFile(artifact)) return null
   return (
     <>
       {publishedUrl && modified && (

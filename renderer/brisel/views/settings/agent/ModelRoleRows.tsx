@@ -1,6 +1,7 @@
 import { HOSTED_PROVIDER } from '../../../../../shared/hosted/hosted-provider'
 import { useId, useState } from 'react'
 import { useTexts } from '../../../../lib/i18n'
+import { host } from '../../../../platform/host'
 import { Input, type InputProps, Select, Spinner, Tooltip } from '../../../../ui'
 import { ModelPicker } from '../../../components/model-picker/ModelPicker'
 import {
@@ -119,10 +120,9 @@ interface ProviderSelectProps {
 function ProviderSelect({ of: role, provider, invalid, describedBy }: ProviderSelectProps) {
   const t = useTexts('settings')
   const options = useDrafted((drafted) =>
-    listedProviders(drafted).map(({ type }) => ({
-      value: type,
-      label: providerLabel(drafted, type),
-    })),
+    listedProviders(drafted)
+      .filter(({ type }) => type !== HOSTED_PROVIDER || host.offers.account)
+      .map(({ type }) => ({ value: type, label: providerLabel(drafted, type) })),
   )
   if (options.length < 2) return null
   return (

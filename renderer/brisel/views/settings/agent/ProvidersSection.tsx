@@ -1,5 +1,7 @@
 import { useState } from 'react'
+import { HOSTED_PROVIDER } from '../../../../../shared/hosted/hosted-provider'
 import { useTexts } from '../../../../lib/i18n'
+import { host } from '../../../../platform/host'
 import { Button, Icon, IconButton } from '../../../../ui'
 import { saidOf } from '../../../lib/records'
 import { listedProviders, missingProviders } from '../../../lib/settings/provider-entries'
@@ -14,9 +16,10 @@ import './providers.css'
 export function ProvidersSection() {
   const t = useTexts('settings')
   const types = useDrafted((drafted) => listedProviders(drafted).map(({ type }) => type))
+  const offered = types.filter((type) => type !== HOSTED_PROVIDER || host.offers.account)
   return (
     <SettingsSectionCard title={t('providers.title')}>
-      {types.map((type) => (
+      {offered.map((type) => (
         <ProviderCard key={type} type={type} />
       ))}
       <AddProvider />

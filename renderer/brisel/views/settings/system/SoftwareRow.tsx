@@ -35,8 +35,21 @@ const CHECK_FAILED: UpdateCheckResult = {
   shellUpdateAvailable: false,
 }
 
-/** Looks for newer versions, and leads to them. */
+/** How newer versions come. */
 export function SoftwareRow() {
+  const t = useTexts('settingsSystem')
+  if (host.offers.updates) return <UpdateRow />
+  return (
+    <SettingsRow
+      wide
+      title={t('updates.software.title')}
+      subtitle={t('updates.software.asPackages')}
+    />
+  )
+}
+
+/** Looks for newer versions, and leads to them. */
+function UpdateRow() {
   const t = useTexts('settingsSystem')
   const [isChecking, setIsChecking] = useState(false)
   const [found, setFound] = useState<UpdateCheckResult | null>(null)
