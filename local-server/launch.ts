@@ -21,6 +21,8 @@ export interface ServerLaunch extends Omit<Launch, 'port'> {
   readonly withoutPractice?: boolean
   /** The hosted service, for a server that it runs itself. */
   readonly hostedOrigin?: string
+  /** Where all services of a trial answer that people connect. */
+  readonly servicesOrigin?: string
 }
 
 export type LaunchResult =

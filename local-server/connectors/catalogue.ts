@@ -109,7 +109,7 @@ const consent = (id: string, label: string, origin: string): Method => ({
   description: 'You agree in your browser, and that is all.',
   recommended: true,
   fields: [],
-  oauth: oauthBlock(origin, label),
+  oauth: { ...oauthBlock(origin, label), service_id: id },
 })
 
 const connector = (row: Row, methods: readonly Method[]): Connector => {

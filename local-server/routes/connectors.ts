@@ -1,12 +1,14 @@
-import { asList, asText, isRecord, type JsonRecord } from '../../shared/json'
+import { asList, asRecord, asText, isRecord, type JsonRecord } from '../../shared/json'
 import { json, notFound, refuse } from '../../node/http/replies'
 import { route } from '../../node/http/router'
 import type { Handler } from '../../node/http/router'
 import { readDraft } from '../connectors/catalogue'
 import type { Connector } from '../connectors/catalogue'
+import { accountOf, clientOf, type Environment } from '../connectors/clients'
 import { detailOf, pickedIn, rowOf } from '../connectors/connections'
 import type { Connections } from '../connectors/connections'
 import { isWrongKey } from '../connectors/submissions'
+import { endLogin } from '../connectors/web-sign-ins'
 import { routesWith } from '../http/app-secret'
 import type { Collection } from '../../node/collection'
 
@@ -23,7 +25,7 @@ interface Services {
   readonly appSecret: string
   /** Where all services of a trial answer. Empty: nowhere. */
   readonly origin: string
-  readonly env: Readonly<Record<string, string | undefined>>
+  readonly env: Environment
 }
 
 /** The catalogue of services, and the accounts that a person connected. */
@@ -78,12 +80,9 @@ export function connectorRoutes(services: Services) {
     }),
     route('POST /connectors/oauth/{engine}/mcp/identity', async (call) => {
       const { access_token: token, workspace_id: id, workspace_name: name } = await call.json()
-      const answer = await fetch(`${origin}/oauth2/v1/userinfo`, {
-        headers: { Authorization: `Bearer ${asText(token)}` },
-      }).catch(() => null)
-      const person: unknown = answer?.ok ? await answer.json() : null
-      if (!isRecord(person)) return refuse(502, 'Nobody could be named for this account.')
-      const email = asText(person.email) + (asText(id) && `:${asText(id)}`)
+      const account = await accountOf(origin, token)
+      if (account === null) return refuse(502, 'Nobody could be named for this account.')
+      const email = account + (asText(id) && `:${asText(id)}`)
       return json({ account_email: email, account_name: asText(name) || email })
     }),
     route('GET /connectors/connections', () =>
@@ -105,10 +104,16 @@ export function connectorRoutes(services: Services) {
       `GET ${ONE}`,
       withConnection((found) => json(detailOf(found))),
     ),
-    route(`DELETE ${ONE}`, async ({ params: { engine = '', name = '' } }) =>
-      (await connections.remove(engine, name))
-        ? json({ status: 'deleted' })
-        : notFound('This connection'),
+    route(
+      `DELETE ${ONE}`,
+      withConnection(async ({ engine, name, method, fields }) => {
+        await connections.remove(engine, name)
+        const login = asText(fields['refresh_token'])
+        const { form } = ready.find(({ id }) => id === engine) ?? {}
+        const address = asRecord(form?.methods.find(({ id }) => id === method)?.oauth).revoke_url
+        if (login && asText(address)) await endLogin(asText(address), login)
+        return json({ status: 'deleted' })
+      }),
     ),
     guarded(
       `PATCH ${ONE}/token`,
@@ -146,6 +151,11 @@ export function connectorRoutes(services: Services) {
         return json({ files })
       }),
     ),
+    route('POST /connectors/posthog/projects', async (call) =>
+      isWrongKey({ api_key: (await call.json()).personal_api_key })
+        ? refuse(422, 'PostHog refused this key.')
+        : json({ projects: POSTHOG_PROJECTS }),
+    ),
     guarded('POST /connectors/notion/search', async (call) => {
       const query = asText((await call.json()).query).toLowerCase()
       const fits = ({ title }: (typeof PAGES)[number]) => title.toLowerCase().includes(query)
@@ -159,19 +169,6 @@ export function connectorRoutes(services: Services) {
   ]
 }
 
-/** The client values come from the app. A trial needs none: its one service takes any. */
-function clientOf(engine: string, origin: string, env: Services['env']) {
-  const name = engine.replace(/_4$/, '').toUpperCase()
-  const id = env[`${name}_CLIENT_ID`] || (origin && 'practice')
-  return id
-    ? {
-        client_id: id,
-        client_secret: env[`${name}_CLIENT_SECRET`] ?? '',
-        picker_api_key: env.GOOGLE_PICKER_API_KEY || (origin && 'practice'),
-      }
-    : null
-}
-
 /** A file that is picked again keeps its projects and gains the new ones. */
 function merge(kept: readonly JsonRecord[], added: readonly JsonRecord[]): readonly JsonRecord[] {
   const old = (id: unknown) => kept.find((file) => file.id === id)
@@ -181,6 +178,11 @@ function merge(kept: readonly JsonRecord[], added: readonly JsonRecord[]): reado
   }))
   return [...kept.filter(({ id }) => !added.some((file) => file.id === id)), ...fresh]
 }
+
+const POSTHOG_PROJECTS = [
+  { id: 4117, name: 'Nordlicht shop' },
+  { id: 4118, name: 'Nordlicht blog' },
+]
 
 const PAGES = [
   ['opening-hours', 'Opening hours', 'Tuesday to Sunday, 7 to 18. Closed on Mondays.'],

@@ -8,6 +8,7 @@ import { findRoute, route } from '../../node/http/router'
 import { callOf, methodOf } from '../../node/http/serve'
 import type { Answer } from '../../node/http/serve'
 import { createAgent } from '../../local-server/choose-agent'
+import { signInWayBack } from '../../local-server/routes/connector-sign-ins'
 import { previewRoutes } from '../../local-server/routes/artifacts/artifacts'
 import { createLocalServer } from '../../local-server/server'
 import { openPreviews } from '../../local-server/store/previews'
@@ -16,6 +17,8 @@ import { LOCAL_WEB_HOST } from '../../shared/web-page/app-origins'
 import type { Accounts, Organization } from './accounts'
 import { openColleagueSkills } from './colleague-skills'
 import { openDatabases } from './databases'
+import pickerWidget from './other-services/picker-widget.js?raw'
+import { OTHER_SERVICES } from './other-services/routes'
 import type { Tokens } from './tokens'
 
 const API = '/api/v1'
@@ -40,10 +43,15 @@ export const isForPage = ({ headers }: IncomingMessage) =>
  */
 export function webDeployment(deployment: Deployment): Answer {
   const previews = openPreviews()
-  const shown = previewRoutes(previews)
+  const shown = [...previewRoutes(previews), signInWayBack]
   const tenants = openTenants(deployment, previews)
   const databases = openDatabases(deployment.data)
   const files = [
+    route('GET /brand/brand.js', () => ({
+      kind: 'bytes',
+      body: pickerWidget,
+      type: 'text/javascript; charset=utf-8',
+    })),
     route('GET /{path*}', ({ params: { path = '' } }) => fileReply(deployment.page, path)),
   ]
 
@@ -71,6 +79,10 @@ export function webDeployment(deployment: Deployment): Answer {
     // The server acts in the person's name where they share something.
     request.headers['x-verdile-authorization'] = request.headers.authorization
     request.headers.authorization = `Bearer ${tenants.authToken}`
+    // On the desktop, the app itself asks for pages.
+    if (path.startsWith('/connectors/notion/')) {
+      request.headers['x-brisel-app-secret'] = tenants.appSecret
+    }
     return tenant(request, url)
   }
 }
@@ -178,6 +190,7 @@ function openTenants({ data, accounts }: Deployment, previews: Previews) {
       owner: account,
       release: '0.26.12.3.2',
       hostedOrigin,
+      servicesOrigin: hostedOrigin + OTHER_SERVICES,
     }
     const agent = createAgent(process.env)
     const skills = skillsFor(account, organization)
@@ -185,6 +198,7 @@ function openTenants({ data, accounts }: Deployment, previews: Previews) {
   }
   return {
     authToken: keys.authToken,
+    appSecret: keys.appSecret,
     open(account: string, organization: string, hostedOrigin: string): Promise<Answer> {
       const key = `${account}/${organization}`
       const tenant = tenants.get(key) ?? startFor(account, organization, hostedOrigin)

@@ -133,3 +133,23 @@ test('a change of organisation takes all tabs along, and leaves everything of th
     await page.getByText('The ovens are warm').waitFor()
   }
 })
+
+test('an account is connected, and lets its files be picked', async () => {
+  const { browser } = await startHostedPage()
+  const page = await visit(browser, 'Mira Lund')
+  const connect = async (what: string) => {
+    await page.getByLabel('Add context').click()
+    await page.getByText(what).click()
+    const asked = browser.waitForEvent('page')
+    await page.getByRole('button', { name: 'Connect', exact: true }).click()
+    await (await asked).getByText('alex@example.com').click()
+  }
+  await connect('Add files from Google Drive')
+  await page.getByText('Recipes').click()
+  await page.getByText('Select', { exact: true }).click()
+  await page.locator('.attachment-chip', { hasText: 'Recipes' }).waitFor()
+
+  await connect('Add pages from Notion')
+  await page.getByPlaceholder('Search Notion pages…').fill('hours')
+  await page.getByText('Opening hours').waitFor()
+})

@@ -55,10 +55,17 @@
       form.addEventListener('submit', (event) => {
         event.preventDefault()
         const docs = FILES.filter(({ id }) => document.getElementById(id).checked)
-        form.remove()
+        this.#form?.remove()
         this.#callback(docs.length > 0 ? { action: 'picked', docs } : { action: 'cancel' })
       })
-      document.body.append(form)
+      // A page of its own waits for it. In an app it lies over everything.
+      if (!document.getElementById('root')) return document.body.append(form)
+      const dialog = document.createElement('dialog')
+      this.#form = dialog
+      dialog.style.cssText = 'margin:auto;padding:24px;border:0;line-height:2'
+      dialog.append(form)
+      document.body.append(dialog)
+      dialog.showModal()
     }
   }
 

@@ -141,7 +141,7 @@ export function otherServiceRoutes(folder: string | null): readonly Route[] {
 const INVALID_GRANT = json({ error: 'invalid_grant' }, 400)
 
 const isLocal = (address: string | null): boolean =>
-  URL.parse(address ?? '')?.hostname === '127.0.0.1'
+  /^(?:127\.0\.0\.1|[\w.-]+\.localhost)$/.test(URL.parse(address ?? '')?.hostname ?? '')
 
 function redirect(target: string, values: Readonly<Record<string, string>>): Reply {
   const url = new URL(target)
