@@ -68,6 +68,8 @@ export interface HostCalls {
   moveView(id: string, how: 'back' | 'forward' | 'reload' | 'stop'): Promise<void>
   zoomView(id: string, step: -1 | 0 | 1): Promise<void>
   zoomOf(id: string): Promise<number>
+  /** The engine draws the host page larger by this: it is to look as ever. */
+  holdZoom(zoom: number): void
   close(partition: string, places: ClosedPlaces): void
   clearData(id: string, types: Readonly<Record<string, boolean>>): Promise<void>
   /** Answers a permission, dialog or new window that waits. */

@@ -19,6 +19,10 @@ const closed = new Map()
 /** Elements that show a page. Asked for more before that, the browser never opens it, or crashes. */
 const live = new WeakSet()
 let lastRequest = 0
+/** How much larger than usual the engine draws this page, and all views with it. The page takes that back. */
+let ownZoom = 1
+/** What the engine did last to the app's page. */
+let mainZoom = { oldZoomFactor: 1, newZoomFactor: 1 }
 
 /** @param {HostEvent} event */
 const tell = (event) => hostEvent(JSON.stringify(event))
@@ -91,8 +95,33 @@ function passOnEvents(frame, view) {
   on('unresponsive', () => tell({ kind: 'responsive', view, responsive: false }))
   on('responsive', () => tell({ kind: 'responsive', view, responsive: true }))
   on('close', () => tell({ kind: 'closed', view }))
-  // Earlier the answers would be those of the page before.
-  on('loadcommit', () => void tellHistory(frame, view))
+  if (views.size === 0)
+    on('zoomchange', (/** @type {ZoomChangeEvent} */ { oldZoomFactor, newZoomFactor }) => {
+      mainZoom = { oldZoomFactor, newZoomFactor }
+    })
+  on('loadcommit', () => {
+    // Earlier the answers would be those of the page before.
+    void tellHistory(frame, view)
+    void steadyZoom(frame)
+  })
+}
+
+/** Where an element lies, in the units in which places are given. @param {Element} element */
+function boxOf(element) {
+  const { left, top, bottom } = element.getBoundingClientRect()
+  return { left: left * ownZoom, top: top * ownZoom, bottom: bottom * ownZoom }
+}
+
+/** How much larger than usual a view draws, as it is seen. @param {ControlledFrame} frame */
+const zoomOf = async (frame) => (await frame.getZoom()) / ownZoom
+
+/**
+ * People enlarge the app's page alone, which is the first. A site would keep what it was given by mistake.
+ * @param {ControlledFrame} frame
+ */
+async function steadyZoom(frame) {
+  const [main] = views.values()
+  if (frame !== main && Math.abs((await zoomOf(frame)) - 1) > 0.01) await frame.setZoom(ownZoom)
 }
 
 /**
@@ -191,7 +220,7 @@ function barButton({ label, items }) {
   button.setAttribute('aria-haspopup', 'menu')
   const isOpen = () => button.ariaExpanded === 'true'
   const open = async () => {
-    const { left: x, bottom: y } = button.getBoundingClientRect()
+    const { left: x, bottom: y } = boxOf(button)
     button.ariaExpanded = 'true'
     const picked = await openMenu(items, { x, y }, (step) => {
       const all = [...part('bar').children]
@@ -289,24 +318,35 @@ const host = {
   },
   async locate(id, { isTop, client, screen }) {
     const view = viewOf(id)
-    const { left, top } = view.getBoundingClientRect()
-    const zoom = await view.getZoom()
+    const { left, top } = boxOf(view)
+    const zoom = await zoomOf(view)
     if (isTop) return { x: left + client.x * zoom, y: top + client.y * zoom }
     // A frame can't tell where it lies in its page, so the screen has to serve.
-    const border = (outerWidth - innerWidth) / 2
+    const [width, height] = [innerWidth * ownZoom, innerHeight * ownZoom]
+    const border = (outerWidth - width) / 2
     return {
       x: screen.x - screenX - border,
-      y: screen.y - screenY - (outerHeight - innerHeight) + border,
+      y: screen.y - screenY - (outerHeight - height) + border,
     }
   },
   async moveView(id, how) {
     await viewOf(id)[how]()
   },
-  zoomOf: (id) => viewOf(id).getZoom(),
+  zoomOf: (id) => zoomOf(viewOf(id)),
+  holdZoom(zoom) {
+    const { oldZoomFactor, newZoomFactor } = mainZoom
+    const [main] = views.values()
+    // With this page the engine has given the app's the same size, whatever the person had chosen.
+    if (main && Math.abs(newZoomFactor - zoom) < 0.01)
+      void main.setZoom((oldZoomFactor / ownZoom) * zoom)
+    ownZoom = zoom
+    document.documentElement.style.zoom = String(1 / zoom)
+    for (const frame of views.values()) if (live.has(frame)) void steadyZoom(frame)
+  },
   close: (partition, places) => void closed.set(partition, places),
   async zoomView(id, step) {
     const view = viewOf(id)
-    await view.setZoom(step === 0 ? 1 : (await view.getZoom()) * 1.2 ** step)
+    await view.setZoom(step === 0 ? ownZoom : (await view.getZoom()) * 1.2 ** step)
   },
   clearData: (id, types) => viewOf(id).clearData({ since: 0 }, types),
   answer(requestId, accept, text) {

@@ -65,7 +65,7 @@ export function watchKeys(early, report, isProgram = () => false) {
 
 /**
  * Ctrl and the wheel would zoom the whole window. A listener that can prevent it slows scrolling, so it
- * is there only while the key is down.
+ * is there only while the key is down. Who presses it elsewhere is noticed by the pointer, at the latest by the wheel.
  */
 function preventWheelZoom() {
   /** @param {WheelEvent} event */
@@ -74,6 +74,10 @@ function preventWheelZoom() {
   }
   const options = { capture: true, passive: false }
   const stop = () => removeEventListener('wheel', prevent, options)
+  /** @param {MouseEvent} event */
+  const look = ({ ctrlKey }) => (ctrlKey ? addEventListener('wheel', prevent, options) : stop())
+  for (const type of /** @type {const} */ (['wheel', 'mousemove']))
+    addEventListener(type, look, { capture: true, passive: true })
   addEventListener(
     'keydown',
     ({ key }) => {

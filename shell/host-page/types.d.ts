@@ -40,6 +40,11 @@ interface AuthRequiredEvent extends WebRequestEvent {
   ): void
 }
 
+interface ZoomChangeEvent extends Event {
+  readonly oldZoomFactor: number
+  readonly newZoomFactor: number
+}
+
 interface BeforeSendHeadersEvent extends Event {
   /** Zero for the frame that fills the element. */
   readonly frameId: number

@@ -67,12 +67,16 @@ export async function openAppWindow(
     else if (report.kind === 'colours')
       page.tell('dress', { title: options.title, background: report.background, ink: report.ink })
   })
+  const holdZoom = followZoom(page)
+  holdZoom()
   page.onEvent((event: HostEvent) => {
     if (event.kind === 'key') menus.press(event.chord)
     else if (event.kind === 'stray') keyboard.hear(main, event)
     else if (event.kind === 'menu') menus.pick(event.id)
-    else if (event.kind === 'resized') frame.keepAbove(options.min, event)
-    else if ('view' in event) views.take(event)
+    else if (event.kind === 'resized') {
+      frame.keepAbove(options.min, event)
+      holdZoom()
+    } else if ('view' in event) views.take(event)
   })
   return {
     main,
@@ -111,6 +115,24 @@ export async function openAppWindow(
     onVisibility: visibility.add,
     onClosed: life.onClosed,
     onCloseRequest: closing.onRequest,
+  }
+}
+
+/**
+ * Ctrl and the wheel over a view enlarge the whole window where nobody saw the key go down, and the browser remembers
+ * that. Only its protocol tells by how much.
+ */
+function followZoom(page: HostPage): () => void {
+  let held = 1
+  return () => {
+    if (!page.embedsViews) return
+    page.session.send('Page.getLayoutMetrics').then(
+      ({ cssVisualViewport: { zoom = 1 } }) => {
+        if (zoom !== held) page.tell('holdZoom', zoom)
+        held = zoom
+      },
+      () => undefined,
+    )
   }
 }
 
