@@ -19,12 +19,12 @@ export function ConnectionLogo({ title, engine, isCustom, color, size }: Connect
       <ConnectorLogo name={title} initials={connectionInitials(title)} color={color} size={size} />
     )
   }
-  const picture = /^[a-z0-9_]+$/.test(engine) ? `logos/${engine}.svg` : undefined
   return (
     <ConnectorLogo
       name={title}
       logo={service?.logo}
-      logoUrl={service?.logo_url ?? picture}
+      logoUrl={service?.logo_url}
+      connector={engine}
       size={size}
     />
   )

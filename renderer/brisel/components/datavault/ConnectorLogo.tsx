@@ -8,39 +8,49 @@ export interface ConnectorLogoProps {
   readonly initials?: string
   readonly logo?: string
   readonly logoUrl?: string
+  /** The service's id. Without a picture of its own, it may have a mark. */
+  readonly connector?: string
   readonly color?: string
   readonly size?: 'sm' | 'lg'
 }
 
-/** Pictures that could not be had are not asked for again. */
-const missing = new Set<string>()
+/** Whether a picture could be had, by its address. */
+const pictures = new Map<string, boolean>()
+
+/** The app brings the marks of many services, named by their ids. */
+const markOf = (connector: string): string =>
+  /^[a-z0-9_]+$/.test(connector) ? `${import.meta.env.BASE_URL}logos/${connector}.svg` : ''
 
 /** A service's picture, else its icon, else its letter. */
 export function ConnectorLogo(props: ConnectorLogoProps) {
-  const { name, initials, logo, logoUrl = '', color, size = 'lg' } = props
-  const [, setFailed] = useState('')
-  const [loaded, setLoaded] = useState('')
+  const { name, initials, logo, logoUrl = '', connector = '', color, size = 'lg' } = props
+  const [, setSettled] = useState('')
   const iconSize = size === 'lg' ? 16 : 12
+  const mark = logoUrl ? '' : markOf(connector)
+  const picture = logoUrl || mark
+  const isThere = pictures.get(picture)
+  const settle = (isFound: boolean) => {
+    pictures.set(picture, isFound)
+    setSettled(picture)
+  }
   return (
     <span className={cx('connector-logo', size)} style={color ? { color } : undefined} aria-hidden>
-      {logoUrl !== '' && !missing.has(logoUrl) && (
+      {picture !== '' && isThere !== false && !(mark && isThere) && (
         <img
-          src={logoUrl}
+          src={picture}
           alt=""
-          hidden={loaded !== logoUrl}
-          onLoad={() => setLoaded(logoUrl)}
-          onError={() => {
-            missing.add(logoUrl)
-            setFailed(logoUrl)
-          }}
+          hidden={!isThere}
+          onLoad={() => settle(true)}
+          onError={() => settle(false)}
         />
       )}
-      {(logoUrl === '' || loaded !== logoUrl) &&
-        (logo && isIconName(logo) ? (
-          <Icon of={logo} size={iconSize} />
-        ) : (
-          (initials ?? String.fromCodePoint(name.trim().codePointAt(0) ?? 32).toUpperCase())
-        ))}
+      {isThere ? (
+        mark && <span className="connector-mark" style={{ maskImage: `url("${mark}")` }} />
+      ) : logo && isIconName(logo) ? (
+        <Icon of={logo} size={iconSize} />
+      ) : (
+        (initials ?? String.fromCodePoint(name.trim().codePointAt(0) ?? 32).toUpperCase())
+      )}
     </span>
   )
 }

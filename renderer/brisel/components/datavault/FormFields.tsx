@@ -74,6 +74,7 @@ export function FormFields(props: FormFieldsProps) {
             name={providerLabel(form)}
             logo={form.logo}
             logoUrl={form.logo_url}
+            connector={connectorOf(form)}
             color={form.logo_color}
           />
           <h2 className="s-h3">{title}</h2>

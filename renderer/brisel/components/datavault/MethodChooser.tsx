@@ -1,6 +1,7 @@
 import { useTexts } from '../../../lib/i18n'
 import { Badge, Collapsible } from '../../../ui'
 import {
+  connectorOf,
   type DataVaultForm,
   type DataVaultMethod,
   isOneClick,
@@ -74,6 +75,7 @@ function Hero({ form, method, busy, onPick }: MethodChooserProps & { method: Dat
         name={provider}
         logo={form.logo}
         logoUrl={form.logo_url}
+        connector={connectorOf(form)}
         color={form.logo_color}
       />
       <b>{busy ? t('datasource.working') : caption}</b>

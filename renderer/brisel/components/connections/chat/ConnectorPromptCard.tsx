@@ -1,3 +1,4 @@
+import { textOf } from '../../../../../shared/json'
 import { useTexts } from '../../../../lib/i18n'
 import { Button, Icon } from '../../../../ui'
 import type { ConnectorPrompt } from '../../../lib/turn/types'
@@ -23,7 +24,13 @@ export function ConnectorPromptCard({ taskId, title, prompt }: ConnectorPromptCa
   const name = title || t('chatView.transcript.connect')
   return (
     <div className="connector-card is-prompt">
-      <ConnectorLogo size="sm" name={label} logo={logo ?? 'database'} {...{ logoUrl, color }} />
+      <ConnectorLogo
+        size="sm"
+        name={label}
+        logo={logo ?? 'database'}
+        connector={textOf(prompt.form['_connector_id'])}
+        {...{ logoUrl, color }}
+      />
       <div className="grow">
         {isOpen ? (
           <b className="cut">{name}</b>

@@ -23,6 +23,7 @@ function CatalogueLogo({ connector }: { readonly connector: ConnectorEntry }) {
       name={label}
       initials={connectionInitials(label)}
       logoUrl={logo_url}
+      connector={custom ? undefined : id}
       logo={
         hasOwn
           ? logo && isIconName(logo)
