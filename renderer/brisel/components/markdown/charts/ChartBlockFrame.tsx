@@ -1,4 +1,4 @@
-import { useState, type ReactNode } from 'react'
+import { useState, type ReactNode, type RefCallback } from 'react'
 import { useTexts } from '../../../../lib/i18n'
 import { Icon, Spinner } from '../../../../ui'
 import { CopyFaces } from '../code/CodeBlock'
@@ -69,10 +69,16 @@ const ChartActionButton = ({ action, icon, label }: ChartActionButtonProps) => (
   </button>
 )
 
-export function ChartLoading({ height = 280 }: { readonly height?: number }) {
+interface ChartLoadingProps {
+  readonly height?: number
+  readonly ref?: RefCallback<HTMLElement>
+}
+
+export function ChartLoading({ height = 280, ref }: ChartLoadingProps) {
   const t = useTexts('chat')
   return (
     <output
+      ref={ref}
       className="vekko-chart-loading"
       aria-busy="true"
       data-testid="chart-loading"

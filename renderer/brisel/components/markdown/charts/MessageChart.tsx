@@ -17,6 +17,8 @@ const LEGEND = {
     item.lineWidth = 0
     return true
   },
+  // As they are listed, whichever is drawn on top.
+  sort: (a: LegendItem, b: LegendItem) => (a.datasetIndex ?? 0) - (b.datasetIndex ?? 0),
 }
 
 async function drawChart(
@@ -35,6 +37,7 @@ async function drawChart(
   Object.assign(ChartOn.defaults.plugins.legend.labels, LEGEND)
   // A few lines are enough to read a height by.
   ChartOn.defaults.set('scales.linear', { ticks: { maxTicksLimit: 5 } })
+  ChartOn.defaults.set('scales.radialLinear', { ticks: { backdropColor: theme.surface2 } })
   if (matchMedia('(prefers-reduced-motion: reduce)').matches) ChartOn.defaults.animation = false
   // What the chart library cannot draw it refuses with an error.
   return new ChartOn(canvas, themeChartConfig(config, theme) as unknown as ChartConfiguration)

@@ -1,9 +1,10 @@
-import { useEffect, useId, useState } from 'react'
+import { useCallback, useEffect, useId, useRef, useState } from 'react'
 import { onAnswer } from '../../../../lib/on-answer'
 import { diagnostic } from '../../../../../shared/diagnostics'
 import { ChartError, ChartLoading } from './ChartBlockFrame'
 import { readChartTheme, useThemeVersion } from './chart-theme'
-import { DIAGRAM_LIMITS, diagramThemeVariables } from './diagram-spec'
+import { DIAGRAM_LIMITS } from './diagram-spec'
+import { diagramStyles, diagramThemeVariables } from './diagram-theme'
 import './charts.css'
 
 const SCOPE = 'renderer.brisel.components.markdown.MessageMermaid'
@@ -44,7 +45,10 @@ const withReadableLabels = (svg: string): string =>
     (whole, width: string) => `${whole}; min-width: ${Math.round(Number(width) * SMALLEST)}px`,
   )
 
-async function renderDiagram(source: string, owner: string): Promise<string> {
+/** Dates and names need so much. What is narrower shows a part, and scrolls. */
+const NARROWEST_PLAN = 560
+
+async function renderDiagram(source: string, owner: string, width: number): Promise<string> {
   const theme = readChartTheme()
   const key = keyOf(source, theme)
   const before = known.get(key)
@@ -62,6 +66,8 @@ async function renderDiagram(source: string, owner: string): Promise<string> {
       fontFamily: theme.fontBody,
       htmlLabels: false,
       flowchart: { htmlLabels: false },
+      gantt: { useWidth: Math.max(width, NARROWEST_PLAN) },
+      themeCSS: diagramStyles(theme),
       maxTextSize: DIAGRAM_LIMITS.maxBytes,
     })
     const { svg } = await mermaid.render(id, source)
@@ -78,6 +84,10 @@ type Drawn = { readonly svg: string } | { readonly error: string }
 
 export function MessageMermaid({ source }: { readonly source: string }) {
   const owner = useId()
+  const width = useRef(0)
+  const measure = useCallback((block: HTMLElement | null) => {
+    width.current = block?.clientWidth ?? width.current
+  }, [])
   const themeVersion = useThemeVersion()
   const [drawn, setDrawn] = useState<Drawn | null>(() => {
     const svg = known.get(keyOf(source))
@@ -89,10 +99,20 @@ export function MessageMermaid({ source }: { readonly source: string }) {
       diagnostic(SCOPE, 'ERROR', 'messagemermaid_render_error', error)
       setDrawn({ error: error instanceof Error ? error.message : String(error) })
     }
-    return onAnswer(renderDiagram(source, owner), (svg) => setDrawn({ svg }), showFailure)
+    return onAnswer(
+      renderDiagram(source, owner, width.current),
+      (svg) => setDrawn({ svg }),
+      showFailure,
+    )
   }, [source, owner, themeVersion])
 
-  if (!drawn) return <ChartLoading />
+  if (!drawn) return <ChartLoading ref={measure} />
   if ('error' in drawn) return <ChartError error={drawn.error} />
-  return <div className="vekko-mermaid-svg" dangerouslySetInnerHTML={{ __html: drawn.svg }} />
+  return (
+    <div
+      ref={measure}
+      className="vekko-mermaid-svg"
+      dangerouslySetInnerHTML={{ __html: drawn.svg }}
+    />
+  )
 }

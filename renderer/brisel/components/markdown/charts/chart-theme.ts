@@ -97,6 +97,18 @@ export const useThemeVersion = (): number => useSyncExternalStore(subscribe, () 
 
 const ROUND_TYPES: readonly unknown[] = ['pie', 'doughnut', 'polarArea']
 
+/** How much of the colour an area keeps: what lies behind it stays in sight. */
+const AREA_ALPHA = '38%'
+
+/** Fills an area below its line see-through; its points and its place in the legend keep the colour. */
+function asArea(dataset: JsonRecord, type: unknown, colour: string | undefined): JsonRecord {
+  const { fill = type === 'radar' ? 'start' : false } = dataset
+  const isArea = (type === 'radar' || type === 'line') && fill !== false && fill !== null
+  if (!isArea || dataset['backgroundColor'] !== undefined) return {}
+  const tint = `color-mix(in srgb, ${colour} ${AREA_ALPHA}, transparent)`
+  return { fill: { target: fill, above: tint, below: tint, ...asRecord(fill) } }
+}
+
 /** Draws a chart in the colours of the page, where it asks for none of its own. */
 export function themeChartConfig(config: JsonRecord, theme: ChartTheme): JsonRecord {
   const data = asRecord(config['data'])
@@ -106,11 +118,13 @@ export function themeChartConfig(config: JsonRecord, theme: ChartTheme): JsonRec
   const datasets = asList(data['datasets']).map((set, index) => {
     const dataset = asRecord(set)
     const points = asList(dataset['data'])
-    const isRound = ROUND_TYPES.includes(dataset['type'] ?? config['type'])
-    const colours = isRound
+    const type = dataset['type'] ?? config['type']
+    const colours = ROUND_TYPES.includes(type)
       ? { backgroundColor: points.map((_, at) => colourOf(at)), borderColor: theme.surface }
       : { backgroundColor: colourOf(index), borderColor: colourOf(index) }
-    return { ...colours, ...dataset }
+    // Lines lie on the bars that are listed before them.
+    const order = type === 'line' && { order: -1 }
+    return { ...colours, ...order, ...dataset, ...asArea(dataset, type, colourOf(index)) }
   })
   const scales = Object.entries(asRecord(options['scales'])).map(([name, value]) => {
     const scale = asRecord(value)

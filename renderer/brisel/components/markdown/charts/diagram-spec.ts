@@ -1,6 +1,5 @@
 import type { Translate } from '../../../../lib/i18n'
 import { bytesOf, inKilobytes } from './chart-spec'
-import type { ChartTheme } from './chart-theme'
 
 export const DIAGRAM_LIMITS = Object.freeze({ maxBytes: 20_000, maxNodes: 100 })
 
@@ -52,29 +51,3 @@ export function parseDiagramSpec(text: string, t: Translate<'chat'>): DiagramSpe
     return { error: t('markdown.chart.tooManyNodes', { count, limit: maxNodes }) }
   return { source }
 }
-
-export const diagramThemeVariables = (theme: ChartTheme) => ({
-  darkMode: theme.dark,
-  background: theme.surface2,
-  fontFamily: theme.fontBody,
-  primaryColor: theme.surface,
-  primaryTextColor: theme.ink,
-  primaryBorderColor: theme.accent,
-  secondaryColor: theme.surface2,
-  tertiaryColor: theme.surface2,
-  lineColor: theme.ink3,
-  textColor: theme.ink2,
-  mainBkg: theme.surface,
-  nodeBorder: theme.accent,
-  clusterBkg: theme.surface2,
-  clusterBorder: theme.line,
-  edgeLabelBackground: theme.surface2,
-  actorBkg: theme.surface,
-  actorBorder: theme.accent,
-  actorTextColor: theme.ink,
-  signalColor: theme.ink3,
-  signalTextColor: theme.ink2,
-  noteBkgColor: theme.surface2,
-  noteTextColor: theme.ink2,
-  noteBorderColor: theme.line,
-})

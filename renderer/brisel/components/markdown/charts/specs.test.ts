@@ -1,8 +1,10 @@
 import { describe, expect, test } from 'vitest'
 import { sharedTranslator } from '../../../../lib/i18n'
+import { contrastRatio } from '../../../../lib/look/colour'
 import { chartIntentError, parseChartSpec } from './chart-spec'
 import { readChartTheme, themeChartConfig } from './chart-theme'
 import { countDiagramNodes, parseDiagramSpec } from './diagram-spec'
+import { diagramColours } from './diagram-theme'
 
 const t = sharedTranslator('chat')
 const chart = (data: readonly unknown[], sets = 1): string =>
@@ -70,6 +72,21 @@ describe('a chart', () => {
     })
     expect(themed['options']).not.toHaveProperty('devicePixelRatio')
   })
+
+  test('hides no data behind an area, and no line behind bars', () => {
+    const theme = readChartTheme(null)
+    const datasets = [{ data: [1], fill: '+1' }, { data: [1] }, { data: [1], type: 'bar' }]
+    const seeThrough = expect.stringContaining('transparent')
+    const area = (target: string) => ({ fill: { target, above: seeThrough, below: seeThrough } })
+    const lines = themeChartConfig({ type: 'line', data: { datasets } }, theme)
+    expect(lines).toMatchObject({
+      data: { datasets: [{ ...area('+1'), order: -1 }, { order: -1 }, { type: 'bar' }] },
+    })
+    expect(lines).not.toHaveProperty('data.datasets.1.fill')
+    expect(lines).not.toHaveProperty('data.datasets.2.order')
+    const radar = { type: 'radar', data: { datasets: [{ data: [1] }] } }
+    expect(themeChartConfig(radar, theme)).toMatchObject({ data: { datasets: [area('start')] } })
+  })
 })
 
 describe('a diagram', () => {
@@ -94,5 +111,16 @@ describe('a diagram', () => {
     [`graph TD\n%%${'x'.repeat(20_000)}`, t('markdown.chart.tooLarge', { limit: 20 })],
   ])('is drawn within its limits', (text, error) => {
     expect(parseDiagramSpec(text, t).error).toBe(error)
+  })
+
+  test.each([
+    ['light', {}],
+    ['dark', { surface: 'rgb(14, 21, 36)', ink: 'rgb(238, 242, 250)' }],
+  ])('has colours of its own for each part, with readable words on them: %s', (_, look) => {
+    const theme = { ...readChartTheme(null), ...look }
+    const colours = diagramColours(theme)
+    expect(new Set(colours).size).toBe(12)
+    const surface = 'surface' in look ? '#0e1524' : '#ffffff'
+    for (const colour of colours) expect(contrastRatio(colour, surface)).toBeGreaterThan(4.5)
   })
 })
