@@ -1,5 +1,5 @@
 // What the agent made is read, changed by hand and by asking, taken back, carried off and thrown away.
-import { readdir, readFile, writeFile } from 'node:fs/promises'
+import { copyFile, readdir, readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { expect, test } from 'vitest'
@@ -134,5 +134,42 @@ test('a page that does not work tells so, and is mended on request', async () =>
     await app.see('Draft · Revision 2')
     await app.notSee('Preview errors, 1')
     expect(asked.join()).toContain('countLoafs is not defined')
+  })
+})
+
+test('a letter’s versions stand side by side, and its agent is heard without the task that made it', async () => {
+  const { address } = await startEditingModel()
+  await journey('letter', { isSetUp: true, ownModel: address }, async (app) => {
+    await app.click('#root textarea')
+    await app.type('Make offer.docx: Rye bread <daily>')
+    await app.press('Enter')
+    await app.see('That is done.')
+    await app.click('.task-row .task-row-menu')
+    await app.click('Delete')
+    await app.see('Delete this task?')
+    await app.press('Enter')
+    await app.notSee('Delete this task?')
+    await app.click('Live Artifacts')
+    await app.click('Our bread')
+    await app.see('.artifact-viewer')
+
+    const files = await readdir(app.home, { recursive: true })
+    const file = files.find((one) => one.includes('artifacts') && one.endsWith('offer.docx'))
+    const newer = join(import.meta.dirname, 'document-previews/proposal.docx')
+    await copyFile(newer, join(app.home, file ?? ''))
+    await app.evaluate(`window.dispatchEvent(new Event('focus'))`)
+    await app.see('Draft · Revision 2')
+    await app.click('Compare with revision')
+    await app.click('Revision 1')
+    // Only what has been drawn is not waited for any more.
+    const drawn = `document.querySelectorAll('.compare-grid .document-preview:not(:has(.document-preview-loading)) iframe').length`
+    await expect.poll(() => app.evaluate(drawn)).toBe(2)
+    expect(await accessFaults(app)).toEqual([])
+    await app.click('Close comparison')
+
+    await ask(app, 'Who eats this?')
+    await app.click('Ask the agent instead')
+    const answers = `document.querySelectorAll('.quick .reply .markdown-content').length`
+    await expect.poll(() => app.evaluate(answers)).toBe(2)
   })
 })

@@ -62,8 +62,8 @@ export function createQuickEdits(artifact: ArtifactRecord, place: QuickEditPlace
 
   async function handOver({ id, text, images }: QuickRequest, summary = ''): Promise<void> {
     const chatPrompt = withArtifactNote(artifact, text)
-    const chatBefore = place.countInChat(chatPrompt)
-    update(id, { state: 'handing-off', summary, chatPrompt, chatBefore })
+    update(id, { state: 'handing-off', summary, chatPrompt })
+    update(id, { chatBefore: await place.countInChat(chatPrompt) })
     const isSent = await place.continueInChat(chatPrompt, images).catch(() => false)
     update(
       id,

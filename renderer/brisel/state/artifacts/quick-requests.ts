@@ -16,7 +16,7 @@ export interface QuickEditPlace {
   readonly conversationId: () => string | null
   /** What the shown page reports to go wrong. */
   readonly problems: () => readonly PageProblem[]
-  readonly countInChat: (prompt: string) => number
+  readonly countInChat: (prompt: string) => Promise<number>
   /** Answers whether it was sent. */
   readonly continueInChat: (
     prompt: string,

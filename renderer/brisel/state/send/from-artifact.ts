@@ -26,15 +26,20 @@ export interface ArtifactMessage {
   readonly inBackground?: boolean
 }
 
+/** Tasks that began with such a message. What is said next about the artifact belongs there, too. */
+const begun = new Set<string>()
+
 /** Tells the agent something about an artifact, in the task that made it if that is still there. */
 export async function sendFromArtifact(message: ArtifactMessage): Promise<boolean> {
   const { artifact, prompt, conversationId: id, attachments = [], inBackground = false } = message
   const { docContext } = message
   const isKnown = Boolean(id && (findTask(id) || id === artifactOriginConversationId(artifact)))
-  const origin = isKnown ? await resolveArtifactTask(artifact, tasks.get()) : null
-  if (!id || origin?.id !== id) {
+  const isBegun = Boolean(id && begun.has(id) && findTask(id))
+  const origin = isKnown && !isBegun ? await resolveArtifactTask(artifact, tasks.get()) : null
+  if (!id || (!isBegun && origin?.id !== id)) {
     const project = projects.get().find((one) => one.id === artifact.projectId)
     const conversationId = isKnown ? null : id
+    if (conversationId) begun.add(conversationId)
     const options = { project, conversationId, attachments, docContext, background: inBackground }
     return startAppTask(prompt, { ...options, disabledConnections: [] })
   }

@@ -20,7 +20,7 @@ import { createPublishStats, type StatsController } from '../../state/publishing
 import { onArtifactChange, reloadArtifacts } from '../../state/data/artifacts'
 import { refreshSettledConversation } from '../../state/data/history'
 import { offerForChecks } from '../../state/data/page-checks'
-import { sendFromArtifact } from '../../state/send/from-artifact'
+import { openArtifactChat, type ArtifactChat } from '../../state/send/artifact-chat'
 import { newTaskPicks } from '../../state/store/composer'
 import { notePageProblems } from '../../state/store/page-problems'
 import { findTask } from '../../state/store/tasks'
@@ -31,8 +31,9 @@ import { createReview, type Review } from './review/review'
 
 export interface ViewerSession {
   readonly opened: OpenedArtifact
-  /** The task in which the agent hears of the artifact. */
+  /** The task that showed the artifact, or made it. */
   readonly taskId: string | null
+  readonly chat: ArtifactChat
   readonly page: CommentedPagePort
   readonly loading: PageLoading
   readonly workspace: Workspace
@@ -53,16 +54,17 @@ export interface ViewerSession {
 export function createViewerSession(opened: OpenedArtifact): ViewerSession {
   const { artifact } = opened
   const taskId = opened.taskId ?? (artifactOriginConversationId(artifact) || null)
+  const chat = openArtifactChat(artifact, taskId)
   const page = createPagePort()
   const loading = createPageLoading(page)
   const workspace = createWorkspace(artifact, () => void reloadArtifacts())
   const suggestions = createSuggestions(artifact, workspace, () => void reloadArtifacts())
   const publication = createPublishController(artifact)
-  const quickEdits = createViewerEdits(artifact, taskId, workspace, loading)
+  const quickEdits = createViewerEdits(artifact, chat, workspace, loading)
   const publishReview = createPublishReview({ artifact, workspace, publication, quickEdits })
   const review = createReview({
     artifact,
-    taskId,
+    chat,
     port: page,
     workspace,
     quickEdits,
@@ -72,6 +74,7 @@ export function createViewerSession(opened: OpenedArtifact): ViewerSession {
   return {
     opened,
     taskId,
+    chat,
     page,
     loading,
     workspace,
@@ -114,7 +117,7 @@ export function createViewerSession(opened: OpenedArtifact): ViewerSession {
 /** Requests go out as messages of the artifact's task would. */
 const createViewerEdits = (
   artifact: ArtifactRecord,
-  taskId: string | null,
+  chat: ArtifactChat,
   workspace: Workspace,
   { problems }: PageLoading,
 ): QuickEdits =>
@@ -122,26 +125,20 @@ const createViewerEdits = (
     headRevisionId: () => workspace.state.get().source?.revision.id ?? '',
     isDirect: () => workspace.state.get().source?.capabilities?.quickEditDirect !== false,
     picks() {
-      const task = taskId === null ? undefined : findTask(taskId)
+      const task = findTask(chat.taskId.get() ?? '')
       const picks = task ? { model: task.model, effort: task.reasoningEffort } : newTaskPicks.get()
       const isRouted = !picks.model || picks.model === MODEL_ROUTER_ID
       return { model: isRouted ? null : picks.model, reasoningEffort: picks.effort || null }
     },
-    conversationId: () => taskId,
+    conversationId: chat.taskId.get,
     problems: problems.get,
-    countInChat: (prompt) => countAsked(findTask(taskId ?? '')?.messages ?? [], prompt),
-    continueInChat: (prompt, attachments) =>
-      sendFromArtifact({
-        artifact,
-        prompt,
-        conversationId: taskId,
-        attachments,
-        inBackground: true,
-      }),
+    countInChat: async (prompt) => countAsked(findTask(await chat.find())?.messages ?? [], prompt),
+    continueInChat: (prompt, attachments) => chat.send(prompt, { attachments }),
     onChanged() {
       // The chat tells of it as well.
-      if (findTask(taskId ?? '')?.messages?.length) {
-        void refreshSettledConversation(taskId ?? '').catch(() => {})
+      const taskId = chat.taskId.get() ?? ''
+      if (findTask(taskId)?.messages?.length) {
+        void refreshSettledConversation(taskId).catch(() => {})
       }
       void workspace.load()
       void reloadArtifacts()

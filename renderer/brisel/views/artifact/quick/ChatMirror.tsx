@@ -13,7 +13,7 @@ const NONE: readonly never[] = []
 /** What the agent says in the chat to a request that went there. */
 export function ChatMirror({ exchange }: { readonly exchange: QuickExchange }) {
   const t = useTexts('artifacts')
-  const { taskId } = useSession()
+  const taskId = useStore(useSession().chat.taskId)
   const openChat = useCloseToTask()
   const messages = useStore(tasks).find(({ id }) => id === taskId)?.messages ?? NONE
   const answer = findChatAnswer(messages, exchange.reply)

@@ -20,7 +20,7 @@ import type { Suggestions } from '../../../state/artifacts/suggestions'
 import type { Workspace } from '../../../state/artifacts/workspace'
 import { createCommentPictures, type CommentPictures } from '../../../state/comments/images'
 import { createCommentThreads, type CommentThreads } from '../../../state/comments/threads'
-import { sendFromArtifact } from '../../../state/send/from-artifact'
+import type { ArtifactChat } from '../../../state/send/artifact-chat'
 import type { PageLoading } from '../page-loading'
 
 export interface Review {
@@ -43,7 +43,7 @@ export interface Review {
 
 interface Reviewed {
   readonly artifact: ArtifactRecord
-  readonly taskId: string | null
+  readonly chat: ArtifactChat
   readonly port: CommentedPagePort
   readonly workspace: Workspace
   readonly quickEdits: QuickEdits
@@ -116,7 +116,7 @@ export function createReview(reviewed: Reviewed): Review {
 
   /** For artifacts that only the agent itself can change. */
   async function askInChat(thread: Thread, attachments: readonly MessageAttachment[]) {
-    const conversationId = reviewed.taskId
+    const conversationId = await reviewed.chat.find()
     const { prompt } = await requestAgentRepair(artifact, {
       expectedRevisionId: headId() ?? '',
       commentThreadId: thread.id,
@@ -125,8 +125,8 @@ export function createReview(reviewed: Reviewed): Review {
       conversationId,
       previewErrors: reviewed.loading.problems.get(),
     })
-    const message = { artifact, prompt, conversationId, attachments, inBackground: true }
-    if (!(await sendFromArtifact(message))) throw new Error(t('viewer.agentCouldNotStart'))
+    if (!(await reviewed.chat.send(prompt, { attachments })))
+      throw new Error(t('viewer.agentCouldNotStart'))
     await workspace.load()
   }
 
