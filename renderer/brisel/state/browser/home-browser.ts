@@ -43,6 +43,6 @@ export function hearHomePage(address: string): void {
 /** The agent may have opened a page of its own by then. */
 async function give(taskId: string, url: string): Promise<void> {
   const isLatest = beginOpening()
-  const sessionId = await openBrowser(taskId, url, { isOffer: true }).catch(() => null)
+  const sessionId = await openBrowser(taskId, url, true).catch(() => null)
   if (sessionId && isLatest()) placeBrowser({ sessionId, taskId })
 }

@@ -9,14 +9,14 @@ import { taskBrowserSessionId } from '../../lib/browser/session-ids'
 /**
  * @param key a task, or what stands for one
  * @param url null for an empty page
- * @param options.isOffer a browser that is open already keeps its page
+ * @param isOffer a browser that is open already keeps its page
  * @returns its session
  * @throws an error whose message is fit to show
  */
 export async function openBrowser(
   key: string,
   url: string | null,
-  { isOffer = false }: { readonly isOffer?: boolean } = {},
+  isOffer = false,
 ): Promise<string> {
   try {
     if (host.supportsInAppBrowser) {

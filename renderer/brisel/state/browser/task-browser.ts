@@ -18,7 +18,6 @@ import { tasks } from '../store/tasks'
 import { workOf } from '../store/work'
 import { browserHolders, browserStates, continueTask, watchBrowserStates } from './control'
 import { browserControls, type BrowserControls } from './controls'
-import { openHomeBrowser } from './home-browser'
 import { browserOffered } from './offer'
 import { openBrowser } from './open'
 import { beginOpening, placeBrowser, shownBrowser, takeBrowserAway } from './pane'
@@ -38,7 +37,7 @@ const liveStepsOf = ({ messages }: TaskRecord) => {
 /** Shows the browser of the screen, and opens one where there is none. */
 export async function showBrowser(): Promise<void> {
   const task = taskOnScreen()
-  if (!task) return openHomeBrowser(null)
+  if (!task) return (await import('./home-browser')).openHomeBrowser(null)
   const isOn = isOnFor(task)
   const known = latestBrowserSessionId(task.messages)
   if (known && (isOn || known === lastBrowserSessionId(liveStepsOf(task)))) {
