@@ -657,6 +657,7 @@ export interface Messages {
     'artifactsView.deleteFailed': { message: Printed }
     'artifactsView.title': None
     'artifactsView.subtitle': { agent: Printed }
+    'artifactsView.subtitleUnshared': { agent: Printed }
     'artifactsView.duplicated': None
     'artifactsView.search': None
     'artifactsView.emptyTitle': None
@@ -5589,6 +5590,7 @@ export interface Messages {
     'checklist.steps.see-it-work.description': None
     'firstArtifactTip.ariaLabel': None
     'firstArtifactTip.body': None
+    'firstArtifactTip.bodyUnshared': None
     'firstArtifactTip.gotIt': None
     'firstArtifactTip.showMe': None
   }

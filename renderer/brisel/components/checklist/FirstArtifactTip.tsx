@@ -1,6 +1,7 @@
 import { useTexts } from '../../../lib/i18n'
 import { useStore } from '../../../lib/store'
 import { useViewportBreakpoints } from '../../../lib/page/use-viewport-breakpoints'
+import { host } from '../../../platform/host'
 import { Button, Popover } from '../../../ui'
 import { openedArtifact } from '../../state/artifacts/opened'
 import { navigateTo } from '../../state/navigation'
@@ -41,7 +42,7 @@ export function FirstArtifactTip({ anchor, isHidden }: FirstArtifactTipProps) {
       ariaLabel={t('firstArtifactTip.ariaLabel')}
       className="artifact-tip"
     >
-      <p>{t('firstArtifactTip.body')}</p>
+      <p>{t(`firstArtifactTip.${host.offers.account ? 'body' : 'bodyUnshared'}`)}</p>
       <div className="artifact-tip-actions">
         <Button size="sm" variant="subtle" onClick={closeArtifactTip}>
           {t('firstArtifactTip.gotIt')}

@@ -1,8 +1,9 @@
 import { sharedTranslator } from '../../../lib/i18n'
+import { host } from '../../../platform/host'
 
 /** Tasks and artifacts stay in the kind of app that made them. */
 export function surfaceNotes(isWeb: boolean, show = true) {
-  if (isWeb && !show) return { tasksNote: '', artifactsNote: '' }
+  if (!host.offers.account || (isWeb && !show)) return { tasksNote: '', artifactsNote: '' }
   const t = sharedTranslator('projects')
   const other = isWeb ? 'desktop' : 'web'
   return {

@@ -93,7 +93,9 @@ export function ArtifactsView() {
     <CollectionPage name="artifacts">
       <CollectionHeader
         title={t('artifactsView.title')}
-        subtitle={t('artifactsView.subtitle', { agent })}
+        subtitle={t(`artifactsView.${host.offers.account ? 'subtitle' : 'subtitleUnshared'}`, {
+          agent,
+        })}
       />
       <SharedApps />
       {(isLoading || listed.length > 0) && (

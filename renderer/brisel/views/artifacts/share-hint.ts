@@ -1,4 +1,5 @@
 import { sharedTranslator } from '../../../lib/i18n'
+import { host } from '../../../platform/host'
 import type { IconName } from '../../../ui'
 import { isPublishableFile, type ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
 import { ownerOnlyAudience, type ShareAudience } from '../../lib/sharing/audience'
@@ -29,6 +30,7 @@ export const audienceLabel = (audience: ShareAudience, orgName: string | null): 
 export function shareHint(artifact: ArtifactRecord, isOrganization: boolean): string {
   const t = sharedTranslator('artifacts')
   if (!artifact.publishedUrl) {
+    if (!host.offers.account) return ''
     return t(isPublishableFile(artifact) ? 'status.hint.notSharedYet' : 'status.hint.notShareable')
   }
   const mode = accessModeOf(artifact)

@@ -1,6 +1,7 @@
 import { useEffect, useMemo } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { createStore, useStore } from '../../../lib/store'
+import { host } from '../../../platform/host'
 import { Button, Icon, PixelSprite } from '../../../ui'
 import { CollectionContainer } from '../../components/collection/CollectionContainer'
 import { CollectionHeader } from '../../components/collection/CollectionHeader'
@@ -113,6 +114,7 @@ const OFFERED_AFTER_MS = 200
 /** Whoever has nothing connected came to change that. Who has just removed the last one did not. */
 function useFirstConnection(): void {
   useEffect(() => {
+    if (!host.offers.connectors) return
     let timer: ReturnType<typeof setTimeout> | undefined
     const look = () => {
       clearTimeout(timer)

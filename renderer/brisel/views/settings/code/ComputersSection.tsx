@@ -1,7 +1,7 @@
 import { useEffect, useState, type ReactNode } from 'react'
 import { useTexts } from '../../../../lib/i18n'
 import { messageOf } from '../../../../lib/message-of'
-import { getCodeControlPlaneOrigin } from '../../../../platform/host'
+import { getCodeControlPlaneOrigin, host } from '../../../../platform/host'
 import { Badge, Button, Icon, IconButton, Input, type IconName } from '../../../../ui'
 import { codingApi } from '../../../api/coding/client'
 import type { CodeComputer } from '../../../api/coding/records/computers'
@@ -114,20 +114,22 @@ export function ComputersSection() {
           </p>
         )}
       </SettingsSectionCard>
-      <SettingsSectionCard title={t('computers.cloudTitle')}>
-        <DeviceRow
-          icon="cloud"
-          title={
-            <>
-              <span>{t('computers.managedCompute')}</span>
-              <Badge size="xs" variant="muted">
-                {t('computers.comingSoon')}
-              </Badge>
-            </>
-          }
-          subtitle={t('computers.managedComputeSubtitle')}
-        />
-      </SettingsSectionCard>
+      {host.offers.account && (
+        <SettingsSectionCard title={t('computers.cloudTitle')}>
+          <DeviceRow
+            icon="cloud"
+            title={
+              <>
+                <span>{t('computers.managedCompute')}</span>
+                <Badge size="xs" variant="muted">
+                  {t('computers.comingSoon')}
+                </Badge>
+              </>
+            }
+            subtitle={t('computers.managedComputeSubtitle')}
+          />
+        </SettingsSectionCard>
+      )}
       {canConnect && (
         <ConnectComputerDialog open={isConnecting} onClose={() => setIsConnecting(false)} />
       )}

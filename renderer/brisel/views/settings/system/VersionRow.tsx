@@ -9,6 +9,7 @@ import {
 import { calverDate, SKEW_WARN_DAYS, type CalVer } from '../../../../../shared/updates/version'
 import { brandProductName } from '../../../../lib/product-name'
 import { currentUiLocale, useTexts } from '../../../../lib/i18n'
+import { host } from '../../../../platform/host'
 import { Button, Callout, Icon } from '../../../../ui'
 import { versionDiagnosticsRows, type DiagnosticsRow } from '../../../components/chat/diagnostics'
 import { useCopy } from '../../../components/common/use-copy'
@@ -36,7 +37,7 @@ export function VersionRow() {
     <SettingsRow
       wide
       title={t('updates.currentVersion.title')}
-      subtitle={t('updates.currentVersion.subtitle')}
+      subtitle={host.offers.updates && t('updates.currentVersion.subtitle')}
     >
       <p className="version">
         <b
