@@ -240,6 +240,12 @@ test('a slash offers files and the skills of the project', async () => {
   expect(document.querySelector('.overlay-slash-mention')?.textContent).toBe('/report')
   await userEvent.type(field(), '/wri{Escape}')
   expect(screen.queryByRole('listbox')).toBeNull()
+  cleanup()
+  // A task has a project of its own.
+  setTasks([{ id: 'c1', projectName: 'other', messages: [] }])
+  open({ taskId: 'c1' })
+  await userEvent.type(field(), '/else')
+  expect(options()).toEqual(['elsewhere'])
 })
 
 test('an effort that the model lacks goes back to its own', () => {

@@ -30,7 +30,7 @@ import {
   keyOfProject,
 } from '../../state/store/composer'
 import { selectedProject } from '../../state/store/projects'
-import { tasks } from '../../state/store/tasks'
+import { findTask, tasks } from '../../state/store/tasks'
 import { useRunning, liveSteps, workOf } from '../../state/store/work'
 import { useComposerDraft } from '../chat/composer-draft'
 import { useFileChooser } from '../common/use-file-chooser'
@@ -74,6 +74,14 @@ const useQuestionId = (taskId: string | undefined): string | undefined =>
     taskId === undefined ? undefined : openQuestion(liveSteps(workOf(taskId)))?.data.question_id,
   )
 
+/** Whose skills are offered: a task keeps its project, the next one gets the one that is picked. */
+function useProjectName({ taskId, project }: ComposerProps): string | undefined {
+  const picked = useStore(selectedProject)
+  const find = () => findTask(taskId)?.projectName ?? undefined
+  const ofTask = useSyncExternalStore(tasks.subscribe, find)
+  return taskId === undefined ? (project ?? picked)?.name : (ofTask ?? project?.name)
+}
+
 /** Where messages are written, with all that goes out with them. What happens then is the caller's. */
 export function Composer(props: ComposerProps) {
   const { taskId, project, onValueChange, taskMode } = props
@@ -91,7 +99,7 @@ export function Composer(props: ComposerProps) {
   const composer = useRef<HTMLDivElement>(null)
   const isDragging = useScreenDrop(composer, { onFiles: attach, disabled: isBusy })
   const isStreaming = useRunning()(taskId ?? '')
-  const ownProject = useStore(selectedProject)
+  const projectName = useProjectName(props)
 
   const tellValue = useEffectEvent(() => onValueChange?.(text))
   useEffect(() => tellValue(), [text])
@@ -167,7 +175,7 @@ export function Composer(props: ComposerProps) {
           onPaste={onPaste}
           onInFence={setIsInFence}
           slashActions={slashActions}
-          projectName={(project ?? (taskId === undefined ? ownProject : null))?.name}
+          projectName={projectName}
           placeholder={props.placeholder ?? t('composer.placeholder')}
         />
         {error && (
