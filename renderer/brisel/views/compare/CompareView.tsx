@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { useEffect } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { useStore } from '../../../lib/store'
 import { host } from '../../../platform/host'
@@ -14,7 +14,6 @@ import { ComparisonHistory } from './ComparisonHistory'
 import { comparisons, loadComparisons } from './comparisons'
 import { NewComparison } from './NewComparison'
 import { useComparedModels } from './use-compared-models'
-import type { FirstSend } from './use-send'
 import './compare.css'
 
 /** Gives one task to two models, and keeps what came of it. */
@@ -23,7 +22,6 @@ export function CompareView() {
   const hasModels = useComparedModels().length > 0
   const isKnown = useStore(settingsLoaded)
   const shown = useStore(comparePage)
-  const [firstSend, setFirstSend] = useState<FirstSend | null>(null)
   useEffect(trackCompareViewOpened, [])
   const isList = shown.kind === 'list'
   useEffect(() => {
@@ -33,15 +31,7 @@ export function CompareView() {
 
   if (!isOffered) return <UpdateNeeded />
   if (shown.kind === 'detail') {
-    return (
-      <ComparisonDetail
-        key={shown.id}
-        id={shown.id}
-        firstSend={firstSend}
-        onFirstSendDone={() => setFirstSend(null)}
-        onLeave={toList}
-      />
-    )
+    return <ComparisonDetail key={shown.id} id={shown.id} onLeave={toList} />
   }
   const isEmpty = items?.length === 0
   if (isEmpty && isKnown && !hasModels) return <NoModels />
@@ -49,8 +39,7 @@ export function CompareView() {
     return (
       <NewComparison
         onCancel={isEmpty ? null : toList}
-        onStarted={(id, first) => {
-          setFirstSend(first)
+        onStarted={(id) => {
           comparePage.set({ kind: 'detail', id })
           void loadComparisons()
         }}
@@ -60,10 +49,7 @@ export function CompareView() {
   return (
     <ComparisonHistory
       onNew={() => comparePage.set({ kind: 'new' })}
-      onOpen={(id) => {
-        setFirstSend(null)
-        comparePage.set({ kind: 'detail', id })
-      }}
+      onOpen={(id) => comparePage.set({ kind: 'detail', id })}
     />
   )
 }

@@ -9,18 +9,16 @@ import { ScreenLoading } from '../../components/shell/screen-states'
 import { readComparison, type Comparison } from '../../lib/comparisons/comparison'
 import { confirm } from '../../state/dialogs'
 import { ComparisonPage } from './ComparisonPage'
-import type { FirstSending } from './use-send'
 import './compare.css'
 
-interface ComparisonDetailProps extends FirstSending {
+interface ComparisonDetailProps {
   readonly id: string
   /** Back to the list. */
   readonly onLeave: () => void
 }
 
 /** One comparison: what both models answered, which was better, and how it goes on. */
-export function ComparisonDetail(props: ComparisonDetailProps) {
-  const { id, onLeave } = props
+export function ComparisonDetail({ id, onLeave }: ComparisonDetailProps) {
   const t = useTexts('artifacts')
   const [comparison, setComparison] = useState<Comparison | null>(null)
   const [error, setError] = useState('')
@@ -42,13 +40,7 @@ export function ComparisonDetail(props: ComparisonDetailProps) {
         actions={comparison && <Actions id={id} onDeleted={onLeave} />}
       />
       {comparison ? (
-        <ComparisonPage
-          comparison={comparison}
-          onChange={setComparison}
-          onReload={reload}
-          firstSend={props.firstSend}
-          onFirstSendDone={props.onFirstSendDone}
-        />
+        <ComparisonPage comparison={comparison} onChange={setComparison} onReload={reload} />
       ) : (
         <Waiting error={error} />
       )}

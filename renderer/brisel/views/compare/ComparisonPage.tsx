@@ -31,11 +31,11 @@ import { SidePane } from './side/SidePane'
 import { useSideFacts, useSides, type SideFacts } from './side/use-sides'
 import { useComparisonUsage } from './side/use-usage'
 import { useComparedModels } from './use-compared-models'
-import { useFirstSend, useSendTo, type FirstSending } from './use-send'
+import { useFirstSend, useSendTo } from './use-send'
 import { useContinue, useVerdict } from './use-judgement'
 import './compare.css'
 
-interface ComparisonPageProps extends FirstSending {
+interface ComparisonPageProps {
   readonly comparison: Comparison
   readonly onChange: (comparison: Comparison) => void
   readonly onReload: () => Promise<unknown>
@@ -63,7 +63,7 @@ export function ComparisonPage(props: ComparisonPageProps) {
   const [isUsageOpen, setIsUsageOpen] = useState(false)
   const [target, setTarget] = useState<SendTarget>('both')
   const sending = useSendTo(id, sessions)
-  const first = useFirstSend(props, sessions, sending.sendTo)
+  const first = useFirstSend(id, sessions, sending.sendTo)
   const judging = { comparison, names, turns, usage, onChange: props.onChange }
   const verdict = useVerdict(judging)
   const continuing = useContinue(judging, props.onReload)

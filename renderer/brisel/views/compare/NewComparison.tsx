@@ -27,9 +27,9 @@ import { modelMakerOf } from '../../lib/models/model-names'
 import type { ProjectRecord } from '../../lib/projects'
 import { refreshModels, settings } from '../../state/data/settings'
 import { compareExamples } from './examples'
+import { keepFirstSend } from './first-sends'
 import { isSpent, LimitNotice, useModelUsageNotices } from './LimitNotice'
 import { useComparedModels } from './use-compared-models'
-import type { FirstSend } from './use-send'
 import '../../components/composer/composer.css'
 import './compare.css'
 
@@ -42,7 +42,7 @@ const NOBODY: Contender = { model: '', reasoningEffort: '' }
 interface NewComparisonProps {
   /** Null where there is nothing to go back to. */
   readonly onCancel: (() => void) | null
-  readonly onStarted: (id: string, firstSend: FirstSend) => void
+  readonly onStarted: (id: string) => void
 }
 
 /** Chooses two models, and writes what both shall do. */
@@ -148,7 +148,9 @@ function useStart(
       const example = compareExamples().find(({ prompt }) => prompt === text)
       trackComparisonStarted(made, { fileCount: files.length, exampleId: example?.id })
       // The text stays in its field until both models have it.
-      onStarted(textOf(made['id']), { text: text.trim(), files })
+      const comparisonId = textOf(made['id'])
+      keepFirstSend({ comparisonId, text: text.trim(), files })
+      onStarted(comparisonId)
     } catch (failure) {
       setError(messageOf(failure, t('compare.startFailed')))
       setIsBusy(false)
