@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useState } from 'react'
+import { useEffect, useEffectEvent, useLayoutEffect, useState } from 'react'
 import { textOf } from '../../../../shared/json'
 import type { PreviewType } from '../../../../shared/document-preview'
 import { sharedTranslator } from '../../../lib/i18n'
@@ -102,17 +102,36 @@ async function readPreview(artifact: ArtifactRecord, page: PageVersion): Promise
 
 const LOADING: ArtifactPreview = { kind: 'loading' }
 
-export function useArtifactPreview(artifact: ArtifactRecord, page: PageVersion): ArtifactPreview {
+/** When its address leads nowhere any more. */
+const staleAt = (preview: ArtifactPreview): number =>
+  Date.now() + (preview.kind === 'page' ? (preview.lastsMs ?? Infinity) : Infinity)
+
+/** @param isShown once it is shown again, what has become stale meanwhile is asked for anew */
+export function useArtifactPreview(
+  artifact: ArtifactRecord,
+  page: PageVersion,
+  isShown = true,
+): ArtifactPreview {
   const { path } = artifact
   const { version } = page
-  const [read, setRead] = useState({ path, preview: LOADING })
+  const [read, setRead] = useState({ path, preview: LOADING, staleAt: Infinity })
+  const [renewals, setRenewals] = useState(0)
   const readNow = useEffectEvent(() => readPreview(artifact, page))
+  const renew = useEffectEvent(() => {
+    if (Date.now() < read.staleAt) return
+    setRead({ path, preview: LOADING, staleAt: Infinity })
+    setRenewals((before) => before + 1)
+  })
+  // Before the frame asks for the old address.
+  useLayoutEffect(() => {
+    if (isShown) renew()
+  }, [isShown])
   useEffect(() => {
-    const show = (preview: ArtifactPreview) => setRead({ path, preview })
+    const show = (preview: ArtifactPreview) => setRead({ path, preview, staleAt: staleAt(preview) })
     return onAnswer(readNow(), show, (error) => {
       const reason = previewLoadErrorText(error, sharedTranslator('artifacts')('viewer.loadFailed'))
       show({ kind: 'failed', reason })
     })
-  }, [path, version])
+  }, [path, version, renewals])
   return read.path === path ? read.preview : LOADING
 }

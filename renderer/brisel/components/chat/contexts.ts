@@ -3,6 +3,7 @@
  * each of these is null, and the card leaves out what it would have been for.
  */
 import { createContext } from 'react'
+import type { ViewRecord } from '../../../../shared/preview-view'
 import type { ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
 import type { BrowserControls } from '../../state/browser/controls'
 
@@ -23,7 +24,8 @@ export const ImageSourceContext = createContext<ImageSource>({
 
 /** Opens what the agent made beside the chat. */
 export interface ArtifactOpener {
-  readonly open: (artifact: ArtifactRecord, options?: { readonly view?: unknown }) => void
+  /** @param view where in it the person is */
+  readonly open: (artifact: ArtifactRecord, view?: ViewRecord | null) => void
   /** Of the one that is open. */
   readonly shownPath: string | null
   /** Null where sharing is not offered. */

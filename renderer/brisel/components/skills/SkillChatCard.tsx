@@ -33,7 +33,9 @@ export function SkillChatCard({ skill, projectName }: SkillChatCardProps) {
   const known = findSkill(skills, skill)
   const canEdit = !known || hasCapability(known, 'canEdit')
   const offersSharing = canShare && !known && state !== 'saved'
-  const isSaved = state === 'saved' || (known !== undefined && isSameSkill(known, skill))
+  const isSaved = state === 'saved'
+  // Its name or description may still be new.
+  const isKnown = isSaved || (known !== undefined && isSameSkill(known, skill))
   const title = skill.name || skill.slug || t('skillCard.skill')
 
   const save = async () => {
@@ -66,7 +68,7 @@ export function SkillChatCard({ skill, projectName }: SkillChatCardProps) {
           {title}
         </button>
         <output className="chat-artifact-facts cut" data-tone={told?.tone} title={told?.text}>
-          {told?.text ?? t(isSaved ? 'skillCard.saved' : 'skillCard.draft')}
+          {told?.text ?? t(isKnown ? 'skillCard.saved' : 'skillCard.draft')}
         </output>
       </div>
       <div className="chat-artifact-actions">

@@ -1,4 +1,5 @@
 /** What the agent made and the person looks at, above the screen that they came from. */
+import type { ViewRecord } from '../../../../shared/preview-view'
 import { createStore } from '../../../lib/store'
 import { isDocArtifact } from '../../lib/artifacts/artifact-files'
 import type { ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
@@ -14,26 +15,32 @@ export interface OpenedArtifact {
   readonly taskId: string | null
   /** The share menu is what it was opened for. */
   readonly asksToShare: boolean
+  /** Where in it the person was. Null begins at its top. */
+  readonly view: ViewRecord | null
 }
 
 export const openedArtifact = createStore<OpenedArtifact | null>(null)
 
 let openings = 0
 
-function open(artifact: ArtifactRecord, asksToShare: boolean): void {
+type Opening = Pick<OpenedArtifact, 'asksToShare' | 'view'>
+
+function open(artifact: ArtifactRecord, how: Opening): void {
   const isInTask = selection.get().route === 'task'
   openings += 1
   if (isInTask && isDocArtifact(artifact)) {
     return openDocument({ artifact, opening: openings })
   }
   const taskId = isInTask ? (shownTask()?.id ?? null) : null
-  openedArtifact.set({ number: openings, artifact, taskId, asksToShare })
+  openedArtifact.set({ number: openings, artifact, taskId, ...how })
 }
 
 /** A document that is written together stands beside its task. All else opens above the screen. */
-export const openArtifact = (artifact: ArtifactRecord): void => open(artifact, false)
+export const openArtifact = (artifact: ArtifactRecord, view: ViewRecord | null = null): void =>
+  open(artifact, { asksToShare: false, view })
 
 /** Opens it with the menu in which it is shared. */
-export const openToShare = (artifact: ArtifactRecord): void => open(artifact, true)
+export const openToShare = (artifact: ArtifactRecord): void =>
+  open(artifact, { asksToShare: true, view: null })
 
 export const closeArtifact = (): void => openedArtifact.set(null)

@@ -29,13 +29,14 @@ export interface PageLoading {
   readonly begin: () => () => void
 }
 
-export function createPageLoading(page: PagePort): PageLoading {
+/** @param start where in it the reader was elsewhere */
+export function createPageLoading(page: PagePort, start: ViewRecord | null = null): PageLoading {
   const reader = createPlaceKeeper(page)
   const problems = createStore<readonly PageProblem[]>([])
   const count = createStore(0)
   const isExpired = createStore(false)
   const waiting = new Set<() => void>()
-  let next: ViewRecord | 'same' | 'top' = 'same'
+  let next: ViewRecord | 'same' | 'top' = start ?? 'same'
   const load: PageLoading['load'] = (place = 'same') => {
     next = place
     count.set(count.get() + 1)

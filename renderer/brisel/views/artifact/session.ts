@@ -56,7 +56,7 @@ export function createViewerSession(opened: OpenedArtifact): ViewerSession {
   const taskId = opened.taskId ?? (artifactOriginConversationId(artifact) || null)
   const chat = openArtifactChat(artifact, taskId)
   const page = createPagePort()
-  const loading = createPageLoading(page)
+  const loading = createPageLoading(page, opened.view)
   const workspace = createWorkspace(artifact, () => void reloadArtifacts())
   const suggestions = createSuggestions(artifact, workspace, () => void reloadArtifacts())
   const publication = createPublishController(artifact)

@@ -1,4 +1,5 @@
-import { memo, useContext } from 'react'
+import { memo, useCallback, useContext, useRef } from 'react'
+import type { ViewRecord } from '../../../../../shared/preview-view'
 import { textOf } from '../../../../../shared/json'
 import { useTexts } from '../../../../lib/i18n'
 import { openAddress } from '../../../../lib/open-address'
@@ -76,10 +77,12 @@ function LiveCard(props: ChatArtifactCardProps) {
   const offer = cardOffer(artifact, place)
   const actions = useCardActions(artifact)
   const { title, record } = artifact
+  const view = useRef<ViewRecord>(null)
+  const noteView = useCallback((now: ViewRecord | null) => void (view.current = now), [])
   const activate = () => {
     switch (offer.isActionable ? offer.mode : null) {
       case 'preview':
-        return opener?.open(record)
+        return opener?.open(record, view.current)
       case 'published':
         return openAddress(record.publishedUrl ?? '')
       case 'os':
@@ -154,7 +157,7 @@ function LiveCard(props: ChatArtifactCardProps) {
         </div>
       )}
       {isPictured && <ArtifactStill artifact={record} title={title} />}
-      {isInline && <InlineArtifactPreview artifact={record} title={title} />}
+      {isInline && <InlineArtifactPreview artifact={record} title={title} onView={noteView} />}
     </div>
   )
 }

@@ -1,7 +1,9 @@
 import { useEffect, useState } from 'react'
+import type { ViewRecord } from '../../../../../shared/preview-view'
 import { useIsNear } from '../../../../lib/page/use-is-near'
 import type { ArtifactRecord } from '../../../lib/artifacts/artifact-kinds'
 import { problemsAfter, type PageProblem } from '../../../lib/artifacts/page-problems'
+import { parseViewRecord } from '../../../lib/artifacts/view-record'
 import { shownTask } from '../../../state/store/shown-conversation'
 import { useKnownArtifact } from '../../../state/data/artifacts'
 import { useArtifactPreview } from '../../artifact/artifact-preview'
@@ -19,27 +21,33 @@ const MOST_CONTENT = 100_000
 interface InlineArtifactPreviewProps {
   readonly artifact: ArtifactRecord
   readonly title: string
+  /** Where its reader is. Null while the page begins. */
+  readonly onView: (view: ViewRecord | null) => void
 }
 
 /** A small app of the agent, at work within the conversation. */
-export function InlineArtifactPreview({ artifact, title }: InlineArtifactPreviewProps) {
+export function InlineArtifactPreview(props: InlineArtifactPreviewProps) {
+  const { artifact, title, onView } = props
   const [box, isNear] = useIsNear<HTMLDivElement>()
   const [height, setHeight] = useState(LEAST_HEIGHT)
   const [port] = useState(createPagePort)
   const [problems, setProblems] = useState<readonly PageProblem[]>([])
   const known = useKnownArtifact(artifact)
   useInlineState(known, port, shownTask()?.id ?? null)
-  const preview = useArtifactPreview(known, { version: String(known.mtime ?? 0) })
+  const preview = useArtifactPreview(known, { version: String(known.mtime ?? 0) }, isNear)
   useEffect(
     () =>
       port.listen((message) => {
         setProblems((all) => problemsAfter(all, message))
         const { type, content } = message
+        if (type === 'document-start') onView(null)
+        const view = parseViewRecord(message)
+        if (view) onView(view)
         if (type !== 'size' || typeof content !== 'number') return
         if (!(content > 0 && content <= MOST_CONTENT)) return
         setHeight(Math.min(MOST_HEIGHT, Math.max(LEAST_HEIGHT, Math.ceil(content))))
       }),
-    [port],
+    [port, onView],
   )
   return (
     <div

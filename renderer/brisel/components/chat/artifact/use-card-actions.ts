@@ -5,6 +5,7 @@ import { useBriefly } from '../../../../lib/use-briefly'
 import { host } from '../../../../platform/host'
 import { revealArtifact } from '../../../api/artifacts'
 import { downloadArtifact } from '../../../state/artifacts/download'
+import { reloadArtifacts } from '../../../state/data/artifacts'
 import type { CardArtifact } from './artifact-card'
 
 const SCOPE = 'renderer.brisel.views.ChatView'
@@ -18,7 +19,10 @@ interface Status {
 type ArtifactFile = Pick<CardArtifact, 'record' | 'canonicalPath'> &
   Partial<Pick<CardArtifact, 'actionDisabledReason'>>
 
-/** What can be done with an artifact's file, and a word on how it went. */
+/**
+ * What can be done with an artifact's file, and a word on how it went. Where it fails, the file may have
+ * been deleted outside the app: the list tells.
+ */
 export function useCardActions(file: ArtifactFile) {
   const { record, canonicalPath, actionDisabledReason = '' } = file
   const t = useTexts('chat')
@@ -45,6 +49,7 @@ export function useCardActions(file: ArtifactFile) {
     } catch (error) {
       diagnostic(SCOPE, 'ERROR', 'artifact_open_failed', error)
       fail(messageOf(error) || t('chatView.artifactCard.couldNotOpen'))
+      void reloadArtifacts()
     }
   }
 
@@ -65,6 +70,7 @@ export function useCardActions(file: ArtifactFile) {
     } catch (error) {
       diagnostic(SCOPE, 'ERROR', 'artifact_reveal_failed', error)
       fail(messageOf(error) || reason || t('chatView.artifactCard.couldNotShow'))
+      void reloadArtifacts()
     }
   }
 

@@ -1,4 +1,4 @@
-import { memo, useContext } from 'react'
+import { memo, useContext, useState } from 'react'
 import { useTexts } from '../../../../lib/i18n'
 import { Icon } from '../../../../ui'
 import { projectFileDownloadUrl } from '../../../api/projects'
@@ -18,8 +18,10 @@ export const GeneratedImageCard = memo(function GeneratedImageCard(props: {
   const path = resolveArtifactPath(image.path, projectPath)
   const url = projectName && path ? projectFileDownloadUrl(projectName, path) : null
   const { src, failed } = useAuthenticatedObjectUrl({ url })
+  // Cut off, or no image at all.
+  const [undrawable, setUndrawable] = useState('')
   const name = image.name || path || image.path || t('generatedImage.fallbackName')
-  if (failed) {
+  if (failed || (src && src === undrawable)) {
     return (
       <p className="made-image-missing" title={image.path}>
         <Icon of="image" size={14} />
@@ -30,7 +32,11 @@ export const GeneratedImageCard = memo(function GeneratedImageCard(props: {
   const { width, height } = image
   const ratio = width && height ? `${width} / ${height}` : undefined
   const picture = src ? (
-    <img src={src} alt={image.prompt || t('generatedImage.alt', { name })} />
+    <img
+      src={src}
+      alt={image.prompt || t('generatedImage.alt', { name })}
+      onError={() => setUndrawable(src)}
+    />
   ) : null
   const frame = { aspectRatio: ratio }
   return (
