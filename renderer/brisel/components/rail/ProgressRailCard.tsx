@@ -1,5 +1,6 @@
 import { useEffect, useState, useSyncExternalStore } from 'react'
 import { useTexts } from '../../../lib/i18n'
+import { useDelayedFlag } from '../../../lib/use-delayed-flag'
 import { cx, Icon } from '../../../ui'
 import { isFailure } from '../../lib/turn/history'
 import type { DisplayMessage, TurnStep } from '../../lib/turn/types'
@@ -8,7 +9,7 @@ import { findTask, tasks } from '../../state/store/tasks'
 import { artifactCardFromStep } from '../chat/artifact/artifact-card'
 import { isArtifactStep } from '../chat/artifact/artifact-steps'
 import { useStepViewer } from '../scratchpad/use-step-viewer'
-import { phaseLiveLabel, phaseRows, type PhaseRow } from './phase-rows'
+import { isWorkOver, phaseLiveLabel, phaseRows, type PhaseRow } from './phase-rows'
 import { RailCard } from './RailCard'
 import './rail.css'
 
@@ -37,13 +38,18 @@ interface ProgressRailCardProps {
   readonly projectPath: string
 }
 
+/** Between two steps the work seems done for a moment. */
+const PHASE_SHOWS_AFTER_MS = 800
+
 /** How far the agent is. */
 export function ProgressRailCard({ taskId, projectPath }: ProgressRailCardProps) {
   const t = useTexts('shell')
   const chat = useTexts('chat')
   const { steps, isLive, isBrokenOff } = useTurnOnScreen(taskId)
   const { openStep, viewer } = useStepViewer(steps)
-  const rows = phaseRows({ conversationId: taskId, steps, isLive, isBrokenOff })
+  const isPausing = isLive && isWorkOver(steps)
+  const isBetweenSteps = !useDelayedFlag(isPausing, PHASE_SHOWS_AFTER_MS) && isPausing
+  const rows = phaseRows({ conversationId: taskId, steps, isLive, isBrokenOff, isBetweenSteps })
   const open = (step: TurnStep) =>
     isArtifactStep(step)
       ? openArtifact(artifactCardFromStep(step, projectPath).record)

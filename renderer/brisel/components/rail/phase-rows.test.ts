@@ -17,6 +17,7 @@ const made = {
 test.each([
   ['has only begun', [note], true, ['thinking …']],
   ['runs code', [running], true, ['thinking', 'working … Add up sales']],
+  ['is between two steps', [done], 'between', ['thinking', 'working … Add up']],
   ['writes its answer', [done], true, ['thinking', 'working 1m 2s', 'reasoning …']],
   [
     'has ended, and made something',
@@ -28,7 +29,9 @@ test.each([
   ['has failed after its work', [done], 'broken off', ['thinking', 'working 1m 2s']],
 ])('a turn that %s', (_, steps, state, expected) => {
   const isBrokenOff = state === 'broken off'
-  const rows = phaseRows({ conversationId: 'c', steps, isLive: state === true, isBrokenOff })
+  const isBetweenSteps = state === 'between'
+  const isLive = state === true || isBetweenSteps
+  const rows = phaseRows({ conversationId: 'c', steps, isLive, isBrokenOff, isBetweenSteps })
   expect(
     rows.map(({ phase, isDone, time, detail }) =>
       [phase, isDone ? '' : '…', time, detail].filter(Boolean).join(' '),

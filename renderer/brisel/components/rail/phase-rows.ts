@@ -29,12 +29,18 @@ export interface TurnOnScreen {
   readonly isLive: boolean
   /** It failed or was stopped: nothing was wrapped up. */
   readonly isBrokenOff: boolean
+  /** Its last step has only just ended: the next one may begin at once. */
+  readonly isBetweenSteps?: boolean
 }
 
+/** Whether each step that was begun is done. */
+export const isWorkOver = (steps: readonly TurnStep[]): boolean =>
+  steps.filter(isCell).every(({ status }) => status === 'completed')
+
 export function phaseRows(turn: TurnOnScreen): readonly PhaseRow[] {
-  const { conversationId, steps, isLive, isBrokenOff } = turn
+  const { conversationId, steps, isLive, isBrokenOff, isBetweenSteps = false } = turn
   const work = steps.filter(isCell)
-  const isWorkDone = work.every(({ status }) => status === 'completed')
+  const isWorkDone = isWorkOver(steps) && !isBetweenSteps
   const row = (phase: Phase, isDone: boolean): PhaseRow => {
     const key = `${conversationId}:${phase}`
     return { phase, key, isDone, label: phaseDoneLabel(phase, key) }
