@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useLayoutEffect, useState } from 'react'
+import { useEffect, useEffectEvent, useState, useSyncExternalStore } from 'react'
 import { textOf } from '../../../../shared/json'
 import type { PreviewType } from '../../../../shared/document-preview'
 import { sharedTranslator } from '../../../lib/i18n'
@@ -106,6 +106,9 @@ const LOADING: ArtifactPreview = { kind: 'loading' }
 const staleAt = (preview: ArtifactPreview): number =>
   Date.now() + (preview.kind === 'page' ? (preview.lastsMs ?? Infinity) : Infinity)
 
+/** The clock is read with each drawing. */
+const noNews = () => () => {}
+
 /** @param isShown once it is shown again, what has become stale meanwhile is asked for anew */
 export function useArtifactPreview(
   artifact: ArtifactRecord,
@@ -117,15 +120,16 @@ export function useArtifactPreview(
   const [read, setRead] = useState({ path, preview: LOADING, staleAt: Infinity })
   const [renewals, setRenewals] = useState(0)
   const readNow = useEffectEvent(() => readPreview(artifact, page))
-  const renew = useEffectEvent(() => {
-    if (Date.now() < read.staleAt) return
-    setRead({ path, preview: LOADING, staleAt: Infinity })
-    setRenewals((before) => before + 1)
-  })
-  // Before the frame asks for the old address.
-  useLayoutEffect(() => {
-    if (isShown) renew()
-  }, [isShown])
+  const isStale = useSyncExternalStore(noNews, () => Date.now() >= read.staleAt)
+  const [wasShown, setWasShown] = useState(isShown)
+  if (wasShown !== isShown) {
+    setWasShown(isShown)
+    // Who works in it is left in peace: what it needed is there.
+    if (isShown && isStale) {
+      setRead({ path, preview: LOADING, staleAt: Infinity })
+      setRenewals(renewals + 1)
+    }
+  }
   useEffect(() => {
     const show = (preview: ArtifactPreview) => setRead({ path, preview, staleAt: staleAt(preview) })
     return onAnswer(readNow(), show, (error) => {

@@ -5,10 +5,12 @@ import { firstSends, keepFirstSend } from './first-sends'
 import type { SideSession } from './side/session'
 import { useFirstSend } from './use-send'
 
-/** A page of the comparison, whose files need until `arrive` to be there. */
+/** A page of the comparison, whose files need until `arrive` to be there, or to fail. */
 function openPage(sent: string[], name: string) {
-  let arrive = (_: boolean): void => {}
-  const files = new Promise<boolean>((resolve) => (arrive = resolve))
+  const arrival = createStore<boolean | null>(null)
+  const files = new Promise<boolean>((resolve) => {
+    arrival.subscribe(() => resolve(arrival.get() === true))
+  })
   const state = createStore({ task: null as unknown })
   const session = { state } as unknown as SideSession
   const sessions = { a: session, b: session }
@@ -21,7 +23,7 @@ function openPage(sent: string[], name: string) {
     }),
   )
   act(() => state.set({ task: {} }))
-  return { ...page, arrive }
+  return { ...page, arrive: arrival.set }
 }
 
 test('the first message of a comparison goes out once, whichever page of it is open by then', async () => {
