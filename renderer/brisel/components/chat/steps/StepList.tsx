@@ -34,12 +34,20 @@ const isSpeaking = (steps: readonly TurnStep[]): boolean => {
   return last?.badge === 'Note' && last.status === 'in_progress' && !last.standIn
 }
 
-/** Opens by itself once there is something to watch, and folds for the answer, or when the turn ends. */
-function useExpanded(isActive: boolean, hasMore: boolean, isAnswering: boolean) {
+/** Whether the agent speaks between its steps. */
+export const hasRemarks = (steps: readonly TurnStep[]): boolean =>
+  steps.some(({ badge }) => badge === 'Note')
+
+/**
+ * Opens by itself once there is something to watch, and folds for the answer, or when the turn ends.
+ * Where the agent speaks between its steps it stays folded, or each remark could fold and open it.
+ */
+function useExpanded(isActive: boolean, hasMore: boolean, isAnswering: boolean, speaks: boolean) {
   const [isOpen, setIsOpen] = useState(isActive && hasMore)
   const [hasOpened, setHasOpened] = useState(isOpen)
   const [wasActive, setWasActive] = useState(isActive)
   const [wasAnswering, setWasAnswering] = useState(isAnswering)
+  const [staysFolded, setStaysFolded] = useState(false)
   if (isActive && hasMore && !hasOpened) {
     setHasOpened(true)
     setIsOpen(true)
@@ -51,7 +59,8 @@ function useExpanded(isActive: boolean, hasMore: boolean, isAnswering: boolean) 
   }
   if (wasAnswering !== isAnswering) {
     setWasAnswering(isAnswering)
-    if (isActive) setIsOpen(hasMore && !isAnswering)
+    if (isAnswering) setStaysFolded(speaks)
+    if (isActive && (isAnswering || !staysFolded)) setIsOpen(hasMore && !isAnswering)
   }
   return [isOpen, setIsOpen] as const
 }
@@ -113,10 +122,11 @@ export function StepList(props: StepListProps) {
     isActive,
     hasWork || thought !== '',
     props.isAnswering === true,
+    hasRemarks(steps),
   )
   const { mounted, folded } = useCollapseAnimation(isOpen)
   // The answer stands where it will stay from its first word on.
-  const foldsAtOnce = props.isAnswering === true && !isOpen
+  const foldsAtOnce = props.isAnswering === true && !isOpen && !hasRemarks(steps)
   if (!isActive && steps.length === 0) return null
 
   const timedOut = steps.filter(({ cellStatus }) => cellStatus === 'timeout').length

@@ -29,12 +29,15 @@ function IncompleteNote({ reason }: { readonly reason: string }) {
   )
 }
 
+const SECOND_PARAGRAPH = /\S[^\S\n]*\n\s*\n\s*\S/
+
 function liveStateOf(message: DisplayMessage): LiveState | undefined {
   if (message.role !== '_streaming') return undefined
   const { streamStatus, content = '', currentThought = null, _placeholderLabel = null } = message
   return {
     isActive: streamStatus !== 'done' && streamStatus !== 'error',
     answerLength: content.length,
+    hasParagraphs: SECOND_PARAGRAPH.test(content),
     currentThought,
     slotId: 'header:streaming',
     placeholderLabel: _placeholderLabel,

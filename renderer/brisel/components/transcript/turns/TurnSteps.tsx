@@ -2,7 +2,7 @@ import { memo, useMemo, useState } from 'react'
 import { AskUserCard } from '../../chat/AskUserCard'
 import { HandOverCard } from '../../chat/HandOverCard'
 import { MarkdownContent } from '../../markdown/MarkdownContent'
-import { StepList, type StepListProps } from '../../chat/steps/StepList'
+import { hasRemarks, StepList, type StepListProps } from '../../chat/steps/StepList'
 import type { OpenStep } from '../../chat/steps/use-step-press'
 import { useBrowserStepsPolicy } from '../../../lib/settings/browser-steps'
 import { isHandOverQuestion, isStepApproval } from '../../../lib/turn/browser-approvals'
@@ -24,6 +24,8 @@ import {
 export interface LiveState {
   readonly isActive: boolean
   readonly answerLength: number
+  /** It has more than one by now. */
+  readonly hasParagraphs: boolean
   readonly currentThought: CurrentThought | null
   readonly slotId: string
   readonly placeholderLabel: string | null
@@ -154,7 +156,7 @@ function liveRun(
   const next = segments[index + 1]
   const question = next?.kind === 'question' && !next.step.data.answer ? next.step : null
   const { steps, startedAt } = segment?.kind === 'steps' ? segment : NO_RUN
-  const { isActive, isWriting, currentThought, slotId, placeholderLabel } = live
+  const { isActive, isWriting, hasParagraphs, currentThought, slotId, placeholderLabel } = live
   const hasMore = steps.length > 0 || Boolean(currentThought?.text) || question !== null
   const running = steps.findLast(({ status }) => status === 'in_progress')
   return {
@@ -162,8 +164,8 @@ function liveRun(
     startedAt,
     // With nothing more to tell, the answer that is being written tells enough.
     isActive: isActive && (hasMore || !isWriting),
-    // Agents that speak between their steps may go on: the log would fold and open by turns.
-    isAnswering: isWriting && !running && !steps.some(({ badge }) => badge === 'Note'),
+    // Who speaks between the steps may only do so again, until there is more than a remark.
+    isAnswering: isWriting && !running && (hasParagraphs || !hasRemarks(steps)),
     isAsking: question !== null && !isForApp(question),
     currentThought,
     currentLabel: question?.label || (running && plainTitle(running)) || placeholderLabel,
