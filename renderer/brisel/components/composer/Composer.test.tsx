@@ -242,7 +242,7 @@ test('a slash offers files and the skills of the project', async () => {
   expect(screen.queryByRole('listbox')).toBeNull()
   cleanup()
   // A task has a project of its own.
-  setTasks([{ id: 'c1', projectName: 'other', messages: [] }])
+  setTasks([{ id: 'c1', title: 'Rye', projectName: 'other', messages: [] }])
   open({ taskId: 'c1' })
   await userEvent.type(field(), '/else')
   expect(options()).toEqual(['elsewhere'])
