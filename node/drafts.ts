@@ -1,4 +1,5 @@
 import { randomBytes } from 'node:crypto'
+import { closeSync, fsyncSync, mkdirSync, openSync } from 'node:fs'
 import { copyFile, cp, mkdir, open, readdir, rename, rm, stat, writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { retryOnTransientLock, type RetryOptions } from './fs-retry'
@@ -41,17 +42,40 @@ export async function putWhole(
 }
 
 /** Makes a folder with all above it that are missing, in a way that a power cut doesn't undo. */
-export async function makeFolder(folder: string) {
-  const first = await mkdir(folder, { recursive: true, mode: 0o700 })
-  if (first === undefined) return
-  for (let made = folder; made.length >= first.length; made = dirname(made)) {
-    await flushFolder(dirname(made))
-  }
+export async function makeFolder(folder: string, mode = 0o700) {
+  const first = await mkdir(folder, { recursive: true, mode })
+  for (const parent of parentsOfMade(folder, first)) await flushFolder(parent)
+}
+
+export function makeFolderSync(folder: string) {
+  const first = mkdirSync(folder, { recursive: true, mode: 0o700 })
+  for (const parent of parentsOfMade(folder, first)) flushFolderSync(parent)
+}
+
+/** The folders that have a new one in them, where `first` is the uppermost that was made. */
+function parentsOfMade(folder: string, first: string | undefined): readonly string[] {
+  if (first === undefined) return []
+  const parent = dirname(folder)
+  return folder.length > first.length ? [parent, ...parentsOfMade(parent, first)] : [parent]
 }
 
 /** Only after this does a power cut leave what a folder lists, or what was added to a file. */
 export const flushFolder = (folder: string) => flush(folder, 'r')
 export const flushFile = (path: string) => flush(path, 'r+')
+
+/** For who answers before anything else can run. */
+export function flushFolderSync(folder: string) {
+  try {
+    const file = openSync(folder, 'r')
+    try {
+      fsyncSync(file)
+    } finally {
+      closeSync(file)
+    }
+  } catch {
+    // As in `flush`.
+  }
+}
 
 /** Copies a file: nobody ever finds half of it under its name. */
 export async function copyFileWhole(from: string, to: string) {
@@ -90,8 +114,12 @@ async function flush(path: string, flags: string) {
 const lastSwept = new Map<string, number>()
 
 /** After a file was put in place: flushes its folder, and now and then sweeps it. Never fails. */
-export async function settleFolder(folder: string) {
+async function settleFolder(folder: string) {
   await flushFolder(folder)
+  await sweepFolder(folder)
+}
+
+export async function sweepFolder(folder: string) {
   const now = Date.now()
   if (now - (lastSwept.get(folder) ?? 0) < ABANDONED_AFTER_MS) return
   lastSwept.set(folder, now)

@@ -1,5 +1,5 @@
 import { readFileSync } from 'node:fs'
-import { mkdir, mkdtemp, readdir, realpath, rm, stat, writeFile } from 'node:fs/promises'
+import { mkdtemp, readdir, realpath, rm, stat, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { basename, dirname, extname, isAbsolute, join, relative, sep } from 'node:path'
 import { makeFolder, putWhole } from './drafts'
@@ -118,7 +118,7 @@ export function freeName(name: string, others: readonly string[]) {
 
 /** Writes a new file, beside one that has the name already. Answers its path. */
 export async function writeBeside(path: string, content: string | Buffer): Promise<string> {
-  await mkdir(dirname(path), { recursive: true, mode: 0o700 })
+  await makeFolder(dirname(path))
   for (let number = 1; ; number += 1) {
     const free = join(dirname(path), numbered(basename(path), number))
     // Only the disk knows which names are the same there, and who else is writing.

@@ -10,7 +10,7 @@ import {
 import { dirname, resolve } from 'node:path'
 import { type JsonRecord, parseRecord } from '../shared/json'
 import { openTurns } from '../shared/turns'
-import { draftBeside, putWhole, settleFolder } from './drafts'
+import { draftBeside, flushFolderSync, putWhole, sweepFolder } from './drafts'
 import { readTextOf } from './files'
 import type { RetryOptions } from './fs-retry'
 import { setAside } from './set-aside'
@@ -65,7 +65,8 @@ export function writeEnvFileAtomic(
 /** For the few records that must stand before the caller goes on. Tries once. */
 export function replaceFileSync(path: string, content: string | Uint8Array): void {
   withTemporary(path, content, (temporary) => putInPlace(temporary, path))
-  void settleFolder(dirname(path))
+  flushFolderSync(dirname(path))
+  void sweepFolder(dirname(path))
 }
 
 /** A folder that lies where a file belongs, as some containers make them, is set aside as it is. */

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
-import { cp, mkdir, rm, rmdir } from 'node:fs/promises'
+import { cp, rm, rmdir } from 'node:fs/promises'
 import { basename, dirname, isAbsolute, join, resolve } from 'node:path'
+import { makeFolder } from '../../node/drafts'
 import { freeName, namesIn } from '../../node/files'
 import { oneAtATime } from '../../shared/turns'
 import { openCollection } from '../../node/collection'
@@ -67,8 +68,12 @@ export async function openProjects(root: string, folder: string): Promise<Projec
     if (reason) return { ok: false, reason }
     const usable = chosen === undefined || (isAbsolute(chosen) && isExternal({ path: chosen }))
     const path = chosen ?? join(folder, freeName(slugOf(name) || 'project', await namesIn(folder)))
-    const made = usable && (await mkdir(path, { recursive: true }).catch(() => false))
-    if (made === false) return { ok: false, reason: 'path' }
+    if (!usable) return { ok: false, reason: 'path' }
+    try {
+      await makeFolder(path, OPEN_TO_OTHERS)
+    } catch {
+      return { ok: false, reason: 'path' }
+    }
     const now = new Date().toISOString()
     const project = { id: randomUUID(), name, path: resolve(path), createdAt: now, updatedAt: now }
     try {
@@ -93,7 +98,7 @@ export async function openProjects(root: string, folder: string): Promise<Projec
     create: (name, path) => inTurn(() => create(name, path)),
     async createHidden(name, source) {
       const path = join(hidden, name)
-      await mkdir(path, { recursive: true })
+      await makeFolder(path, OPEN_TO_OTHERS)
       if (source) await copyFiles(source.path, path)
       const now = new Date().toISOString()
       const record = { id: randomUUID(), name, path, createdAt: now, updatedAt: now }
@@ -121,6 +126,9 @@ const copyFiles = (from: string, to: string) =>
     verbatimSymlinks: true,
     filter: (path) => !SKIPPED_FOLDERS.has(basename(path)),
   })
+
+/** As far as the person's own rules for new folders go. */
+const OPEN_TO_OTHERS = 0o777
 
 /** A title in letters that every file system takes. */
 export const slugOf = (title: string) =>

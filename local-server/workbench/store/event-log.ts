@@ -12,7 +12,10 @@ export interface EventLog {
   readonly after: (seq: number) => readonly CodingEvent[]
   /** What has happened is told, also where a full disk does not take it. */
   readonly append: (event: NewEvent) => void
-  /** Fails where it cannot be written, or the step beside it fails, and then leaves nothing. */
+  /**
+   * For what a person wrote, which a power cut must not take. Fails where it cannot be written, or the
+   * step beside it fails, and then leaves nothing.
+   */
   readonly appendWith: (event: NewEvent, step: () => void) => void
   readonly follow: (listener: (event: CodingEvent) => void) => () => void
 }
@@ -29,20 +32,20 @@ export function openEventLog(path: string): EventLog {
     whole = length
   }
 
-  function write(event: CodingEvent) {
+  function write(event: CodingEvent, flush: boolean) {
     const line = `${JSON.stringify(event)}\n`
     try {
-      appendFileSync(path, line, { mode: 0o600 })
+      appendFileSync(path, line, { mode: 0o600, flush })
     } catch (error) {
       // A full disk takes half a line, which the next one must not continue.
       cutTo(whole)
       throw error
     }
     whole += Buffer.byteLength(line)
-    flushing ??= setTimeout(flush, FLUSH_AFTER_MS)
+    if (!flush) flushing ??= setTimeout(flushLate, FLUSH_AFTER_MS)
   }
 
-  function flush() {
+  function flushLate() {
     flushing = null
     void flushFile(path)
   }
@@ -59,7 +62,7 @@ export function openEventLog(path: string): EventLog {
     append(given) {
       const event = eventOf(given, last() + 1)
       try {
-        write(event)
+        write(event, false)
       } catch (error) {
         console.error(`${path} lacks an event:`, error)
       }
@@ -68,7 +71,7 @@ export function openEventLog(path: string): EventLog {
     appendWith(given, step) {
       const event = eventOf(given, last() + 1)
       const before = whole
-      write(event)
+      write(event, true)
       try {
         step()
       } catch (error) {
