@@ -1,21 +1,13 @@
 // Whatever of a coding task is cut off, nothing is lost or doubled, and the task goes on afterwards.
 // BRISEL_KILLS=300 tries it that often.
-import { type ChildProcess, spawn } from 'node:child_process'
-import { once } from 'node:events'
 import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { expect, onTestFinished, test } from 'vitest'
-import { isRecord, type JsonRecord, recordsOf } from '../../shared/json'
+import { recordsOf } from '../../shared/json'
 import { gitIn, testFolder, testRepository } from '../../local-server/testing/coding'
-import { freePort, killWithAll } from '../journeys/tools/app'
+import { openServer } from './tools/server'
 
-const PROGRAM = join(import.meta.dirname, '../../dist/node/brisel-server.js')
-const KEYS = {
-  app_secret: 'a'.repeat(64),
-  auth_token: 'b'.repeat(64),
-  window_proof: 'c'.repeat(64),
-}
 const FILES = 800
 const ENDED = ['ready', 'completed', 'cancelled', 'failed', 'interrupted']
 
@@ -51,57 +43,12 @@ async function untilCut(folder: string) {
   while (!isCopying(folder) && performance.now() < end) await wait(3)
 }
 
-/** The server with its files, which can be ended with all that it started. */
-async function openServer(home: string) {
-  const port = await freePort()
-  let server: ChildProcess
-  async function start() {
-    server = spawn(process.execPath, [PROGRAM], {
-      env: {
-        ...process.env,
-        BRISEL_APP_SECRET_STDIN: '2',
-        BRISEL_SERVER_PORT: String(port),
-        BRISEL_HOME: home,
-        BRISEL_SERVER_OWNER: 'trial',
-        BRISEL_AGENT_SPEED: '1000',
-      },
-      stdio: ['pipe', 'pipe', 'ignore'],
-    })
-    server.stdin?.end(`${JSON.stringify(KEYS)}\n`)
-    if (server.stdout) await once(server.stdout, 'data')
-  }
-  async function cut() {
-    if (server.exitCode !== null || server.signalCode !== null) return
-    const ended = once(server, 'exit')
-    killWithAll(server.pid ?? 0)
-    await ended
-  }
-  await start()
-  return {
-    start,
-    cut,
-    ask: async (method: string, path: string, body?: object): Promise<JsonRecord> => {
-      const response = await fetch(`http://127.0.0.1:${port}/api/v1/coding${path}`, {
-        method,
-        headers: {
-          Authorization: `Bearer ${KEYS.auth_token}`,
-          'X-Brisel-Window-Proof': KEYS.window_proof,
-          'Content-Type': 'application/json',
-        },
-        ...(body && { body: JSON.stringify(body) }),
-      })
-      const text = await response.text()
-      const answer: unknown = text === '' ? {} : JSON.parse(text)
-      return { ...(isRecord(answer) ? answer : {}), http: response.status }
-    },
-  }
-}
-
 test(`coding tasks outlive ${kills} kills`, async () => {
   const folder = makeRepository()
   const home = testFolder()
   const server = await openServer(home)
-  const { ask } = server
+  const ask = (method: string, path: string, body?: object) =>
+    server.ask(method, `/coding${path}`, body)
   onTestFinished(() => server.cut())
 
   const tasks = async () => recordsOf((await ask('GET', '/sessions?includeArchived=true'))['items'])
