@@ -37,11 +37,15 @@ export async function tryDatabase(
 
 export const portOf = ({ port }: JsonRecord): number => Number(port) || 5432
 
+const isPort = (port: number): boolean => Number.isInteger(port) && port > 0 && port < 65_536
+
 type Place = Pick<Login, 'host' | 'address' | 'port'>
 
 /** Why nobody answers there. Null: somebody does. */
 const reach = ({ host, address = host, port }: Place): Promise<string | null> =>
   new Promise((resolve) => {
+    const nobody = `Nothing answers at ${host}, port ${port}. Check both, and that the database runs.`
+    if (!isPort(port)) return resolve(nobody)
     const socket = connect({ host: address, port, timeout: TEST_TIMEOUT_MS })
     const end = (fault: string | null) => {
       socket.destroy()
@@ -51,10 +55,6 @@ const reach = ({ host, address = host, port }: Place): Promise<string | null> =>
     socket.on('timeout', () => end(`${host} did not answer in time.`))
     socket.on('error', (error) => {
       const isUnknown = 'code' in error && error.code === 'ENOTFOUND'
-      end(
-        isUnknown
-          ? `There is no ${host}. Check the spelling of the host.`
-          : `Nothing answers at ${host}, port ${port}. Check both, and that the database runs.`,
-      )
+      end(isUnknown ? `There is no ${host}. Check the spelling of the host.` : nobody)
     })
   })
