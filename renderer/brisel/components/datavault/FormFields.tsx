@@ -38,6 +38,7 @@ export function FormFields(props: FormFieldsProps) {
   const { label } = draft
   const [labelError, setLabelError] = useState('')
   const needsLabel = form._cloud_datasource === true
+  const canSubmit = form._custom_connect?.['hasCheck'] !== false
   const title = saidOf(form.title) || t('connections.connect')
   const goesTo = secretsGoTo(form, method, useCatalogue())
 
@@ -81,22 +82,24 @@ export function FormFields(props: FormFieldsProps) {
         </div>
         {form.form_error && <Callout variant="danger">{form.form_error}</Callout>}
         {form.form_warning && <Callout variant="warning">{form.form_warning}</Callout>}
-        <FormField
-          label={t('skillModal.label')}
-          required={needsLabel}
-          error={labelError}
-          htmlFor="connection-user-label"
-          className="vault-label"
-        >
-          <Input
-            id="connection-user-label"
-            autoComplete="off"
-            disabled={busy}
-            placeholder={form.engine || connectorOf(form) || t('dataVault.labelPlaceholder')}
-            value={label}
-            onChange={draft.setLabel}
-          />
-        </FormField>
+        {canSubmit && (
+          <FormField
+            label={t('skillModal.label')}
+            required={needsLabel}
+            error={labelError}
+            htmlFor="connection-user-label"
+            className="vault-label"
+          >
+            <Input
+              id="connection-user-label"
+              autoComplete="off"
+              disabled={busy}
+              placeholder={form.engine || connectorOf(form) || t('dataVault.labelPlaceholder')}
+              value={label}
+              onChange={draft.setLabel}
+            />
+          </FormField>
+        )}
         {draft.fields.map((field) => (
           <FieldRow
             key={field.name}
