@@ -48,6 +48,7 @@ function loadWhileIdle(): () => void {
     loadPickers,
     ...Object.values(screens).map(({ Part }) => Part.load),
     besidePanes.form.Pane.load,
+    besidePanes.document.Pane.load,
     () => toastsWanted.set(true),
     loadTypesetter,
   ]

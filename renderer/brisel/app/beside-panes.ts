@@ -27,9 +27,12 @@ interface BesidePane {
 /** Of those that want the column or lie over it from the side, the first has it. */
 export const besidePanes = {
   document: {
-    Pane: createPart(
-      async () => (await import('../documents/beside/DocumentBeside')).DocumentBeside,
-    ),
+    Pane: createPart(async () => {
+      const { DocumentBeside, LaterDocumentPane } =
+        await import('../documents/beside/DocumentBeside')
+      void LaterDocumentPane.load()
+      return DocumentBeside
+    }),
     state: documentPane,
     leave: closeDocument,
   },

@@ -1,7 +1,6 @@
 import { memo, useEffect, useRef, useState, type KeyboardEvent, type ReactNode } from 'react'
 import { useTexts } from '../../lib/i18n'
 import { useStore } from '../../lib/store'
-import { SkeletonBar } from '../../ui'
 import { refusalStatus } from '../api'
 import { PublishMenu } from '../components/publish/PublishMenu'
 import { useDocsEnabled } from '../lib/feature-flags'
@@ -10,6 +9,7 @@ import type { AskFromDoc } from './body/requests'
 import type { DocView } from '../lib/artifacts/doc-request'
 import { DocHeader, type PaneWindow } from './pane/DocHeader'
 import { DocAskBar } from './pane/DocAskBar'
+import { DocLines } from './pane/DocWaiting'
 import { docExportFormats, ExportMenu } from './pane/ExportMenu'
 import { OpenOutside } from './pane/OpenOutside'
 import { PaneBody } from './pane/PaneBody'
@@ -199,12 +199,5 @@ function NotThere({ error }: { readonly error: Error | null }) {
       </p>
     )
   }
-  return (
-    <output className="doc-loading" aria-label={t('pane.loading')}>
-      {['100%', '100%', '82%', '64%'].map((width, at) => (
-        // oxlint-disable-next-line react/no-array-index-key
-        <SkeletonBar key={at} width={width} />
-      ))}
-    </output>
-  )
+  return <DocLines />
 }

@@ -1,6 +1,7 @@
 import { useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { nextPaint } from '../../../lib/page/frame-scheduler'
+import { createPart } from '../../../lib/part'
 import { useStore } from '../../../lib/store'
 import { artifactTitle } from '../../lib/artifacts/artifact-files'
 import { artifactUuid } from '../../lib/artifacts/artifact-keys'
@@ -15,11 +16,17 @@ import { besideDocument, closeDocument, type BesideDocument } from '../../state/
 import { focusComposer } from '../../state/store/composer'
 import { forgetDocView, rememberDocView, takeDocContext } from '../../state/store/doc-views'
 import { shownTask } from '../../state/store/shown-conversation'
-import { DocumentPane } from '../DocumentPane'
+import { DocWaiting } from '../pane/DocWaiting'
 import { placeCaret } from '../text/caret'
 import { textFieldIn } from '../text/text-fields'
 import { DOC_RANGE, docShare, docSplitColumns } from './share'
 import './beside.css'
+
+/** The editor is large: its place, its head and its width are there before it. */
+export const LaterDocumentPane = createPart(
+  async () => (await import('../DocumentPane')).DocumentPane,
+  DocWaiting,
+)
 
 const OPENS_WITHIN_MS = 3000
 
@@ -85,7 +92,7 @@ function OpenDocument({ artifact, opening }: BesideDocument) {
           onResize={docShare.set}
         />
       )}
-      <DocumentPane
+      <LaterDocumentPane
         projectId={projectId}
         documentId={documentId}
         title={artifactTitle(artifact)}
