@@ -5,7 +5,13 @@ import type { Artifact } from '../store/artifacts'
 
 export interface SharedFiles {
   /** What colleagues find in their lists. */
-  readonly look: { readonly type: string; readonly ext: string; readonly display: string | null }
+  readonly look: {
+    readonly type: string
+    readonly display: string | null
+    /** Without one it is a document of the app's own. */
+    readonly ext: string
+    readonly primary: string
+  }
   readonly entry: string
   readonly files: readonly { readonly path: string; readonly content: string }[]
 }
@@ -23,7 +29,6 @@ const page = (title: string, body: string) => `<!doctype html>
 /** All that a page needs. What is no page gets one around it. */
 export async function filesToShare(artifact: Artifact): Promise<SharedFiles> {
   const { folder, file, title, type, display } = artifact
-  const look = { type, ext: extname(file).toLowerCase(), display }
   const entries = await readdir(folder, { recursive: true, withFileTypes: true })
   const files = await Promise.all(
     entries
@@ -34,6 +39,9 @@ export async function filesToShare(artifact: Artifact): Promise<SharedFiles> {
       }),
   )
   const own = pageOf(file)
+  const isDocument = own !== file
+  const ext = isDocument ? '' : extname(file).toLowerCase()
+  const look = { type, display, ext, primary: isDocument ? own : file }
   if (isPage(own))
     return { look, entry: own, files: files.filter(({ path }) => path === own || path !== file) }
   const body = isText(file)

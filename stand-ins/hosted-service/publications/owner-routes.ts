@@ -34,8 +34,7 @@ const colleagueRecord = (publication: Publication, host: string) => ({
   ...accessRecord(publication),
   id: publication.artifact,
   title: publication.title,
-  ...readLook(publication.look),
-  primary: publication.entry,
+  ...readLook(publication.look, publication.entry),
   publishedUrl: `http://${host}/pages/${publication.slug}`,
   mtime: Date.parse(publication.versions[0]?.publishedAt ?? ''),
   capabilities: {
@@ -82,7 +81,7 @@ export function publicationRoutes(accounts: Accounts, tokens: Tokens, publicatio
           artifact,
           title: asText(title),
           entry: asText(entry),
-          look: readLook(look),
+          look: readLook(look, asText(entry)),
           access: asked,
         }
         const publication = await publications.publish(account, page, readFiles(files))

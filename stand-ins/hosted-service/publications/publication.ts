@@ -19,14 +19,19 @@ export interface Look {
   readonly type: string
   readonly ext: string
   readonly display: string
+  readonly primary: string
 }
 
-const PAGE: Look = { type: 'page', ext: '.html', display: '' }
-
-export const readLook = (given: unknown): Look =>
-  isRecord(given)
-    ? { type: asText(given.type), ext: asText(given.ext), display: asText(given.display) }
-    : PAGE
+export const readLook = (given: unknown, entry: string): Look => {
+  if (!isRecord(given)) return { type: 'page', ext: '.html', display: '', primary: entry }
+  const { type, ext, display, primary } = given
+  return {
+    type: asText(type),
+    ext: asText(ext),
+    display: asText(display),
+    primary: asText(primary),
+  }
+}
 
 export interface Version {
   readonly md5: string

@@ -249,6 +249,26 @@ test('a hosted server sends edits in the name of who makes them', async () => {
   await expect.poll(seen, { timeout: 15_000 }).toContain('Rye on Monday')
 })
 
+test('a colleague finds a shared sheet as what it is, also by its name', async () => {
+  const { accounts, tokens, origin } = await startService(testFolder())
+  const begin = (person: string) => {
+    const account = accounts.get(person)
+    const key = account ? tokens.issue(account, undefined, 600) : ''
+    const headers = { 'X-Verdile-Authorization': `Bearer ${key}` }
+    return startTestServer({ hostedOrigin: origin, headers })
+  }
+  const mira = await begin('mira')
+  await mira.say('/scenario spreadsheet')
+  const [sheet] = recordsOf((await mira.json('GET', '/artifacts')).list)
+  const access = { mode: 'restricted', org_allowed: true }
+  await mira.json('POST', '/publish', { path: sheet?.path, access })
+  const aino = await begin('aino')
+  const look = { ext: '.xlsx', type: sheet?.type, primary: 'Budget.xlsx' }
+  expect((await aino.json('GET', '/artifacts')).list).toMatchObject([look])
+  const { results } = await aino.json('GET', '/search?q=budget')
+  expect(results).toMatchObject([{ type: 'artifact', title: sheet?.title }])
+})
+
 test('a slow service loses no comment, and never calls a page private that is not', async () => {
   const { server, service, key, share, status, stop, comment, said } = await start()
   await comment('Before')

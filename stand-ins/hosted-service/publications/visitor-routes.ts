@@ -4,7 +4,7 @@ import { asText } from '../../../shared/json'
 import { showImage, takeImage } from '../../../local-server/comments/images'
 import { commentRoutes } from '../../../local-server/comments/routes'
 import { isFile } from '../../../node/files'
-import { STORAGE_SCRIPT } from '../../../node/frame-scripts'
+import { PAGE_APART, STORAGE_SCRIPT } from '../../../node/frame-scripts'
 import type { Call } from '../../../node/http/calls'
 import { json, notFound, refuse } from '../../../node/http/replies'
 import type { Reply } from '../../../node/http/replies'
@@ -105,6 +105,7 @@ export function visitorRoutes(accounts: Accounts, publications: Publications) {
       return withScript(
         await readFile(file, 'utf8'),
         `${STORAGE_SCRIPT};${COMMENT_LAYER}\n;${reading}`,
+        KEEPS_FILES,
       )
     }),
     route(`POST ${AT}/visits`, async (call) => {
@@ -155,6 +156,9 @@ export function visitorRoutes(accounts: Accounts, publications: Publications) {
     }),
   ]
 }
+
+/** A page may lead to the file that was shared. */
+const KEEPS_FILES = { 'Content-Security-Policy': `${PAGE_APART} allow-downloads` }
 
 /** The frame has an origin of its own, so that its page asks as a stranger would. */
 const FOR_FRAMES = { 'Access-Control-Allow-Origin': '*' }

@@ -28,6 +28,8 @@ export async function startHostedPage(device = DESK) {
   onTestFinished(() => browser.close())
   return {
     browser: await browser.newContext(device),
+    /** Somebody else's, who shares nothing with it. */
+    otherBrowser: () => browser.newContext(device),
     /** Changes a person's organisation as their other devices do. */
     switchElsewhere: (token: string, organization: string) =>
       fetch(`${url}/auth/realms/tasmery/users/switch-organization`, {

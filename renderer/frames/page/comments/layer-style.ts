@@ -15,7 +15,7 @@ export const STYLE = `
 .writer { display: grid; grid-template-columns: 1fr auto; align-items: end; gap: 6px; padding: 8px 8px 8px 12px }
 .images { grid-column: 1 / -1; display: flex; gap: 4px } .images:empty { display: none } .images img { width: 40px; height: 40px; border-radius: 4px; object-fit: cover }
 .refusal { grid-column: 1 / -1; color: light-dark(#b3372b, #f0897b) } .refusal:empty { display: none }
-.rest { position: fixed; top: 12px; right: 12px; width: 280px; max-height: 60vh; overflow-y: auto; border: 1px solid var(--line); border-radius: 10px; background: var(--surface); color: var(--ink); box-shadow: 0 4px 18px rgb(0 0 0 / .2) }
+.rest { position: fixed; top: 12px; right: 12px; width: 300px; max-height: 60vh; overflow-y: auto; border: 1px solid var(--line); border-radius: 10px; background: var(--surface); color: var(--ink); box-shadow: 0 4px 18px rgb(0 0 0 / .2) }
 .rest:not([open]) { width: auto } .rest[hidden] { display: none }
 summary { padding: 8px 12px; cursor: pointer; border-radius: 10px } summary:focus-visible { outline: 2px solid var(--accent); outline-offset: -2px }
 .card { display: block; width: 100%; padding: 0 0 10px; border: 0; border-top: 1px solid var(--line); background: none; color: inherit; text-align: start; cursor: pointer } .card:hover { background: color-mix(in srgb, var(--line) 40%, transparent) }

@@ -26,7 +26,8 @@ export function createRest(onPress: (pinned: Pinned) => void): Rest {
       view.hidden = comments.length === 0
       summary.textContent = `${title} · ${comments.length}`
       shown = comments.map((comment) => {
-        const target = element('button', 'card', thread(comment, images))
+        // What was answered is there when it is opened.
+        const target = element('button', 'card', thread({ ...comment, replies: [] }, images))
         target.addEventListener('click', () => onPress({ comment, target }))
         return { comment, target }
       })

@@ -1,0 +1,177 @@
+// A morning of two colleagues on the hosted page: a page, a document and a sheet go from one to the other,
+// come back with comments, change, and are taken back.
+import type { BrowserContext, Locator, Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { startHostedPage, visit } from './tools/hosted-page'
+
+async function ask(page: Page, scenario: string): Promise<void> {
+  await page.locator('.composer-textarea').fill(`/scenario ${scenario}`)
+  await page.locator('.composer-frame').getByRole('button', { name: 'Send', exact: true }).click()
+}
+
+async function choose(page: Page, audience: string): Promise<void> {
+  await page.locator('[data-share-state]').click()
+  await page.locator('.access-trigger').click()
+  await page.getByText(audience).click()
+  await page.locator('.share-foot .btn.primary').click()
+}
+
+/** Lets everybody in the company open what is shown. Answers with its address. */
+async function share(page: Page): Promise<string> {
+  await choose(page, 'Everyone at Nordlicht Bakery')
+  const link = await page.locator('.share-link-text').getAttribute('title')
+  await page.keyboard.press('Escape')
+  return link ?? ''
+}
+
+/** The comments in a page lie in a tree of their own, which a test can't see into unless it is open. */
+async function reader(context: BrowserContext): Promise<Page> {
+  const content = `const attach = Element.prototype.attachShadow
+Element.prototype.attachShadow = function (init) {
+  return attach.call(this, { ...init, mode: 'open' })
+}`
+  await context.addInitScript({ content })
+  return context.newPage()
+}
+
+/** Mira works, and Aino opens what she is sent. */
+async function colleagues() {
+  const { browser, otherBrowser } = await startHostedPage()
+  const mira = await visit(browser, 'Mira Lund')
+  const aino = await reader(await otherBrowser())
+  return {
+    mira,
+    aino,
+    shown: aino.frameLocator('iframe'),
+    meet: async (link: string) => {
+      await aino.goto(link)
+      await aino.getByText('Aino Salmi').first().click()
+    },
+  }
+}
+
+/** Says something about an element of the shared page. */
+async function comment(page: Page, place: string, text: string): Promise<void> {
+  const shown = page.frameLocator('iframe')
+  await shown.locator(place).waitFor()
+  await page.getByRole('button', { name: 'Comment' }).click()
+  await shown.locator('html[style*="crosshair"]').waitFor()
+  await shown.locator(place).click()
+  await page.keyboard.type(text)
+  await page.keyboard.press('Enter')
+  await shown.locator('.pin').waitFor()
+}
+
+/** The words of the shared page as it is now. */
+async function reloaded(page: Page): Promise<string> {
+  await page.reload()
+  return page.frameLocator('iframe').locator('body').innerText()
+}
+
+/** A picture, as it comes from the clipboard. */
+const paste = (field: Locator) =>
+  field.evaluate(async (element) => {
+    const canvas = new OffscreenCanvas(60, 40)
+    const context = canvas.getContext('2d')
+    if (context) Object.assign(context, { fillStyle: 'teal' }).fillRect(0, 0, 60, 40)
+    const data = new DataTransfer()
+    data.items.add(new File([await canvas.convertToBlob()], 'prices.png', { type: 'image/png' }))
+    const event = new ClipboardEvent('paste', { clipboardData: data, bubbles: true })
+    element.dispatchEvent(event)
+  })
+
+test('a page between two colleagues', async () => {
+  const { mira, aino, shown, meet } = await colleagues()
+  await ask(mira, 'page')
+  await mira.getByRole('button', { name: 'Open preview: Nordlicht Bakery' }).click()
+  await meet(await share(mira))
+  await comment(aino, 'h1', 'Could it say Good bread?')
+  await mira.getByRole('button', { name: 'Comments, 1 open' }).click()
+  await mira.getByText('Could it say Good bread?').waitFor()
+
+  // What is said about all of it, and a picture.
+  await mira.getByPlaceholder('Add a comment…').fill('Who checks the prices?')
+  await mira.keyboard.press('Enter')
+  await shown.getByText('Other comments · 1').click()
+  await shown.getByText('Who checks the prices?').click()
+  const reply = shown.getByPlaceholder('Reply…')
+  await reply.fill('I do')
+  await paste(reply)
+  await aino.keyboard.press('Enter')
+  await shown.locator('.bubble .said img').waitFor()
+  await mira.getByText('1 reply').click()
+  await mira.locator('.comment-image').waitFor()
+
+  // An answer opens again what was resolved.
+  await mira
+    .getByRole('button', { name: /^Resolve:/ })
+    .first()
+    .click()
+  await mira.getByRole('button', { name: 'Comments, 1 open' }).waitFor()
+  await reply.fill('Rye is 20 cents more now')
+  await aino.keyboard.press('Enter')
+  await mira.getByRole('button', { name: 'Comments, 2 open' }).waitFor()
+
+  await mira.getByRole('button', { name: 'Live edit' }).click()
+  const edited = mira.frameLocator('.artifact-html-edit-iframe')
+  await edited.locator('h1').click()
+  await mira.keyboard.press('Control+a')
+  await mira.keyboard.type('Good bread')
+  await mira.getByRole('button', { name: 'Save', exact: true }).click()
+  await mira.getByRole('button', { name: 'Publish changes' }).click()
+  await expect.poll(() => reloaded(aino), { interval: 1000 }).toContain('Good bread')
+
+  // It is taken back while she writes.
+  await shown.getByText('Other comments').click()
+  await shown.getByText('Who checks the prices?').click()
+  await reply.fill('One more thing')
+  await choose(mira, 'Only me')
+  await mira.locator('[data-share-state="private"]').waitFor()
+  await aino.keyboard.press('Enter')
+  await shown.getByText('You can’t comment here any more.').waitFor()
+  expect(await reply.inputValue()).toBe('One more thing')
+  await aino.reload()
+  await aino.getByText('Not shared with you').waitFor()
+})
+
+test('a document and a sheet between two colleagues', async () => {
+  const { mira, aino, shown, meet } = await colleagues()
+  await ask(mira, 'doc')
+  await mira.getByRole('button', { name: 'Why Team customers left in July' }).first().click()
+  await mira.getByText('Write to the 31 customers').waitFor()
+  await meet(await share(mira))
+  await comment(aino, 'blockquote', 'Who said that?')
+  await mira.getByText('Team is the one plan').click()
+  await mira.keyboard.press('End')
+  await mira.keyboard.type(' Mostly small ones.')
+  await expect.poll(() => reloaded(aino), { interval: 1000 }).toContain('Mostly small ones.')
+
+  // Each finds the other's comment at its paragraph.
+  await mira.getByRole('button', { name: 'Live Artifacts' }).click()
+  await mira.getByText('Why Team customers left in July').first().click()
+  await mira
+    .getByRole('button', { name: /^Comments/ })
+    .first()
+    .click()
+  await mira.locator('.doc-block.is-commented', { hasText: 'We are three people' }).waitFor()
+  await mira.getByText('Team is the one plan').click()
+  await mira.keyboard.type('Is that still so?')
+  await mira.keyboard.press('Enter')
+  await expect.poll(() => shown.locator('.pin').count()).toBe(2)
+
+  await mira.keyboard.press('Escape')
+  await mira.reload()
+  await mira.getByRole('button', { name: /^New task/ }).click()
+  await ask(mira, 'spreadsheet')
+  await mira.locator('.chat-artifact-title').click()
+  await aino.goto(await share(mira))
+  const file = aino.waitForEvent('download')
+  await shown.getByRole('link').click()
+  expect((await file).suggestedFilename()).toBe('Budget.xlsx')
+
+  // All that she was sent is in her own library, too.
+  const app = await visit(aino.context(), 'Aino Salmi')
+  await app.getByRole('button', { name: 'Live Artifacts' }).click()
+  await app.getByText('Budget.xlsx').waitFor()
+  await app.getByText('Why Team customers left in July').waitFor()
+})
