@@ -8,7 +8,14 @@ import type { Reply } from '../../../node/http/replies'
 import { route } from '../../../node/http/router'
 import { freeName, namesIn, plainFileName } from '../../../node/files'
 import type { Turns } from '../../agent/turns'
-import { carryFiles, isWinner, turnsOf, usageOf } from '../../models/comparisons'
+import {
+  carryFiles,
+  forgetBeginning,
+  isWinner,
+  noteBeginning,
+  turnsOf,
+  usageOf,
+} from '../../models/comparisons'
 import type { Comparison, Side } from '../../models/comparisons'
 import type { Project } from '../../store/projects'
 import type { Stores } from '../../stores'
@@ -51,6 +58,7 @@ export const comparisonRoutes = (stores: Stores, turns: Turns) => {
     source: Project | undefined,
   ): Promise<Side> {
     const project = await projects.createHidden(`${id}-${label}`, source)
+    await noteBeginning(project.path)
     const conversation = await conversations.create({
       title,
       projectId: project.id,
@@ -203,4 +211,5 @@ async function removeSide(stores: Stores, turns: Turns, side: Side): Promise<voi
   if (!project) return
   await artifacts.forget(project)
   await projects.remove(project)
+  await forgetBeginning(project.path)
 }
