@@ -1,7 +1,9 @@
 import { randomBytes } from 'node:crypto'
+import { execFile } from 'node:child_process'
 import { closeSync, fsyncSync, mkdirSync, openSync } from 'node:fs'
 import { copyFile, cp, mkdir, open, readdir, rename, rm, stat, writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
+import { promisify } from 'node:util'
 import { retryOnTransientLock, type RetryOptions } from './fs-retry'
 
 /** Older versions put the name of the file and the number of the program before it. */
@@ -102,6 +104,18 @@ export async function copyWhole(from: string, to: string) {
   }
   await flushFolder(to)
   await flushFolder(dirname(to))
+}
+
+const LONGEST_FLUSH_MS = 10_000
+
+/**
+ * The same for all that another program has made, as git does not flush what it checks out: file by file
+ * that would take minutes. Windows has nothing for it, and a busy disk need not keep anybody waiting.
+ */
+export async function flushDisk(folder: string) {
+  if (process.platform === 'win32') return
+  const limit = { timeout: LONGEST_FLUSH_MS }
+  await promisify(execFile)('sync', ['-f', folder], limit).catch(() => undefined)
 }
 
 /** It was written already. Windows can't flush a folder, some network drives nothing at all. */

@@ -3,7 +3,7 @@ import { existsSync, lstatSync } from 'node:fs'
 import { mkdir, readFile, rm, symlink, writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { promisify } from 'node:util'
-import { flushFolder } from '../../node/drafts'
+import { flushDisk, flushFolder } from '../../node/drafts'
 import { gitProgram } from '../../node/find-program'
 import { writeWhole } from '../../node/files'
 import { STOCK_PRODUCT_NAME } from '../../shared/product-name'
@@ -108,6 +108,7 @@ export async function ensureTaskWorktree(repoPath: string, taskId: string): Prom
     )
     if (isFree) await writeWhole(note, '')
     await git(repoPath, 'worktree', 'add', path, '-b', branch, 'main')
+    await flushDisk(path)
     await removeNote(note)
   }
   await ensureSharedLinks(repoPath, path)

@@ -1,6 +1,6 @@
 import { mkdir, readdir, realpath, rm, symlink } from 'node:fs/promises'
 import { basename, dirname, join, relative, resolve } from 'node:path'
-import { flushFolder, makeFolder } from '../../../node/drafts'
+import { flushDisk, flushFolder, makeFolder } from '../../../node/drafts'
 import { isFile, isFolder, namesIn, writeWhole } from '../../../node/files'
 import type { TaskFolder } from '../records'
 import { askGit, git, GitError, gitToItsEnd } from './git'
@@ -51,6 +51,8 @@ const noteBeside = (tree: string) => join(dirname(dirname(tree)), 'begun', basen
 /** From now on the copy may hold work that is nowhere else. */
 export async function noteWhole(tree: string) {
   const note = noteBeside(tree)
+  // Files that a power cut has emptied would count as the task's work, and empty the person's.
+  await flushDisk(tree)
   await rm(note, { force: true })
   // A note that came back after a power cut would have the work removed.
   await flushFolder(dirname(note))
