@@ -152,6 +152,11 @@ test('from the library a document fills the window, with what people say about i
       await app.see('.doc-block.is-commented')
       await app.click('Address with agent')
       await app.see('Sent to the chat.')
+      await app.click('Ask for a change')
+      await app.type('/scenario hello')
+      await app.press('Enter')
+      // What is asked here is answered here.
+      await expect.poll(() => textOf(app, '.quick .reply')).toContain('Hello!')
 
       await app.click('Edit')
       await app.click(FIRST)

@@ -8,7 +8,6 @@ import { docPath, GONE } from './api/documents-api'
 import type { AskFromDoc } from './body/requests'
 import type { DocView } from '../lib/artifacts/doc-request'
 import { DocHeader, type PaneWindow } from './pane/DocHeader'
-import { DocAskBar } from './pane/DocAskBar'
 import { DocLines } from './pane/DocWaiting'
 import { docExportFormats, ExportMenu } from './pane/ExportMenu'
 import { OpenOutside } from './pane/OpenOutside'
@@ -40,6 +39,8 @@ export interface DocumentPaneProps extends PaneWindow {
   readonly review?: DocReview
   readonly canComment?: boolean
   readonly reviewActions?: ReactNode
+  /** Where people ask for a change of the whole, below it. */
+  readonly askLine?: ReactNode
   /** It is opened with the menu in which it is shared. */
   readonly asksToShare?: boolean
 }
@@ -145,9 +146,7 @@ function Pane(props: DocumentPaneProps) {
           <NotThere error={store.error} />
         )}
       </div>
-      {props.review && tab && !preview && canAsk && props.onAskAgent && (
-        <DocAskBar documentId={documentId} tabId={tab.id} onAsk={props.onAskAgent} />
-      )}
+      {tab && !preview && canAsk && props.askLine}
       {canEdit && (
         <RestoreVersionDialog
           history={history}

@@ -56,6 +56,8 @@ export function useCommentImages({ disabled = false, max = 4 } = {}) {
       showError('')
       setImages([])
     },
+    /** For those that were taken along and did not arrive. */
+    putBack: setImages,
     onPaste: (event: ClipboardEvent) => {
       const files = disabled ? [] : filesFromClipboard(event.clipboardData)
       if (files.length === 0) return

@@ -10,7 +10,6 @@ import {
 } from '../../api/artifact-workspace'
 import { isAbort, refusalStatus } from '../../api/core'
 import type { ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
-import { withArtifactNote } from '../../lib/artifacts/artifact-note'
 import { followQuickEdit, quickEditBody } from './quick-exchange'
 import {
   NEW_REPLY,
@@ -61,7 +60,7 @@ export function createQuickEdits(artifact: ArtifactRecord, place: QuickEditPlace
     })
 
   async function handOver({ id, text, images }: QuickRequest, summary = ''): Promise<void> {
-    const chatPrompt = withArtifactNote(artifact, text)
+    const chatPrompt = place.promptOf(text)
     update(id, { state: 'handing-off', summary, chatPrompt })
     update(id, { chatBefore: await place.countInChat(chatPrompt) })
     const isSent = await place.continueInChat(chatPrompt, images).catch(() => false)

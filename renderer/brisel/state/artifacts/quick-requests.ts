@@ -16,6 +16,8 @@ export interface QuickEditPlace {
   readonly conversationId: () => string | null
   /** What the shown page reports to go wrong. */
   readonly problems: () => readonly PageProblem[]
+  /** The request as the agent reads it in the chat. */
+  readonly promptOf: (text: string) => string
   readonly countInChat: (prompt: string) => Promise<number>
   /** Answers whether it was sent. */
   readonly continueInChat: (

@@ -7,12 +7,12 @@ import { createStore, useStore, type Store } from '../../../lib/store'
 import type { ArtifactCapabilities } from '../../api/artifact-workspace'
 import { createPagePort, type CommentedPagePort } from '../../components/artifact/page-port'
 import { artifactOriginConversationId } from '../../lib/artifacts/artifact-keys'
+import { withArtifactNote } from '../../lib/artifacts/artifact-note'
 import { artifactTitle } from '../../lib/artifacts/artifact-files'
 import type { ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
 import { MODEL_ROUTER_ID } from '../../lib/models/model-names'
 import type { OpenedArtifact } from '../../state/artifacts/opened'
 import { createQuickEdits, type QuickEdits } from '../../state/artifacts/quick-edits'
-import { countAsked } from '../../state/artifacts/quick-requests'
 import { createSuggestions, type Suggestions } from '../../state/artifacts/suggestions'
 import { createWorkspace, type Workspace } from '../../state/artifacts/workspace'
 import { createPublishController, type PublishController } from '../../state/publishing/controller'
@@ -20,7 +20,7 @@ import { createPublishStats, type StatsController } from '../../state/publishing
 import { onArtifactChange, reloadArtifacts } from '../../state/data/artifacts'
 import { refreshSettledConversation } from '../../state/data/history'
 import { offerForChecks } from '../../state/data/page-checks'
-import { openArtifactChat, type ArtifactChat } from '../../state/send/artifact-chat'
+import { openArtifactChat, type ArtifactChat } from '../../state/artifacts/artifact-chat'
 import { newTaskPicks } from '../../state/store/composer'
 import { notePageProblems } from '../../state/store/page-problems'
 import { findTask } from '../../state/store/tasks'
@@ -132,7 +132,8 @@ const createViewerEdits = (
     },
     conversationId: chat.taskId.get,
     problems: problems.get,
-    countInChat: async (prompt) => countAsked(findTask(await chat.find())?.messages ?? [], prompt),
+    promptOf: (text) => withArtifactNote(artifact, text),
+    countInChat: chat.count,
     continueInChat: (prompt, attachments) => chat.send(prompt, { attachments }),
     onChanged() {
       // The chat tells of it as well.

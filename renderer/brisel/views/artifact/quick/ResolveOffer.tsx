@@ -4,7 +4,7 @@ import { useStore } from '../../../../lib/store'
 import { Button, Icon } from '../../../../ui'
 import { isOpenThread } from '../../../lib/comments/thread'
 import { useSession } from '../session'
-import './quick.css'
+import '../../../components/quick-edit/quick.css'
 
 /** Requests whose comment somebody wants to leave as it is. */
 const left = new Set<string>()

@@ -2,7 +2,7 @@ import { useState, type KeyboardEvent } from 'react'
 import { useTexts } from '../../../../lib/i18n'
 import { Button } from '../../../../ui'
 import { useSession } from '../session'
-import './quick.css'
+import '../../../components/quick-edit/quick.css'
 
 interface UnsavedQuestionProps {
   readonly onSend: () => void

@@ -20,7 +20,7 @@ import type { Suggestions } from '../../../state/artifacts/suggestions'
 import type { Workspace } from '../../../state/artifacts/workspace'
 import { createCommentPictures, type CommentPictures } from '../../../state/comments/images'
 import { createCommentThreads, type CommentThreads } from '../../../state/comments/threads'
-import type { ArtifactChat } from '../../../state/send/artifact-chat'
+import type { ArtifactChat } from '../../../state/artifacts/artifact-chat'
 import type { PageLoading } from '../page-loading'
 
 export interface Review {

@@ -1,19 +1,23 @@
 import { useEffect, useRef, useState } from 'react'
-import { useTexts, type PlainTextKey } from '../../../../lib/i18n'
-import { useStore } from '../../../../lib/store'
-import { Button, Icon, IconButton, Spinner } from '../../../../ui'
-import { AttachmentThumbnail } from '../../../components/composer/attachments/attachments'
-import { MarkdownContent } from '../../../components/markdown/MarkdownContent'
-import { undoableOf } from '../../../state/artifacts/quick-edits'
-import type { QuickExchange, QuickReply } from '../../../state/artifacts/quick-requests'
-import { useSession } from '../session'
-import { ChatMirror } from './ChatMirror'
+import { useTexts, type PlainTextKey } from '../../../lib/i18n'
+import { useStore } from '../../../lib/store'
+import { Button, Icon, IconButton, Spinner } from '../../../ui'
+import { AttachmentThumbnail } from '../composer/attachments/attachments'
+import { MarkdownContent } from '../markdown/MarkdownContent'
+import { undoableOf, type QuickEdits } from '../../state/artifacts/quick-edits'
+import type { QuickExchange, QuickReply } from '../../state/artifacts/quick-requests'
+import { ChatMirror, type AnswerPlace } from './ChatMirror'
 import './quick.css'
 
+interface QuickThreadProps extends AnswerPlace {
+  readonly quickEdits: QuickEdits
+  readonly onHide: () => void
+}
+
 /** What was asked for and what became of it, the newest below. */
-export function QuickThread({ onHide }: { readonly onHide: () => void }) {
+export function QuickThread({ quickEdits, onHide, ...place }: QuickThreadProps) {
   const t = useTexts('artifacts')
-  const state = useStore(useSession().quickEdits.state)
+  const state = useStore(quickEdits.state)
   const list = useRef<HTMLDivElement>(null)
   useEffect(() => {
     const end = list.current
@@ -32,6 +36,8 @@ export function QuickThread({ onHide }: { readonly onHide: () => void }) {
         {state.exchanges.map((exchange) => (
           <Exchange
             key={exchange.id}
+            {...place}
+            quickEdits={quickEdits}
             exchange={exchange}
             isUndoable={exchange === undoableOf(state)}
             isRunning={state.isRunning}
@@ -42,15 +48,15 @@ export function QuickThread({ onHide }: { readonly onHide: () => void }) {
   )
 }
 
-interface ExchangeProps {
+interface ExchangeProps extends AnswerPlace {
+  readonly quickEdits: QuickEdits
   readonly exchange: QuickExchange
   readonly isUndoable: boolean
   readonly isRunning: boolean
 }
 
-function Exchange({ exchange, isUndoable, isRunning }: ExchangeProps) {
+function Exchange({ quickEdits, exchange, isUndoable, isRunning, ...place }: ExchangeProps) {
   const t = useTexts('artifacts')
-  const { quickEdits } = useSession()
   const { reply, text, images } = exchange
   return (
     <>
@@ -65,7 +71,7 @@ function Exchange({ exchange, isUndoable, isRunning }: ExchangeProps) {
         )}
       </div>
       <div className="reply">
-        <ReplyBody exchange={exchange} />
+        <ReplyBody {...place} exchange={exchange} />
         {reply.undo === 'done' && (
           <output className="quick-undone">
             <Icon of="check" size={14} /> {t('quickEdit.undone')}
@@ -84,16 +90,17 @@ function Exchange({ exchange, isUndoable, isRunning }: ExchangeProps) {
           </Button>
         )}
         {(reply.state === 'failed' || reply.state === 'replied') && (
-          <AskAgent exchange={exchange} isRunning={isRunning} />
+          <AskAgent {...{ quickEdits, exchange, isRunning }} />
         )}
       </div>
     </>
   )
 }
 
-function AskAgent({ exchange, isRunning }: Omit<ExchangeProps, 'isUndoable'>) {
+type AskAgentProps = Pick<ExchangeProps, 'quickEdits' | 'exchange' | 'isRunning'>
+
+function AskAgent({ quickEdits, exchange, isRunning }: AskAgentProps) {
   const t = useTexts('artifacts')
-  const { quickEdits } = useSession()
   const [isAsked, setIsAsked] = useState(false)
   if (isAsked) return null
   return (
@@ -124,7 +131,7 @@ function workKey({ state, stage, route }: QuickReply): PlainTextKey<'artifacts'>
   return STAGES[stage] ?? (route ? `quickEdit.route.${route}` : 'quickEdit.stage.routing')
 }
 
-function ReplyBody({ exchange }: { readonly exchange: QuickExchange }) {
+function ReplyBody({ exchange, ...place }: AnswerPlace & { readonly exchange: QuickExchange }) {
   const t = useTexts('artifacts')
   const { reply } = exchange
   const { summary, undoError } = reply
@@ -150,7 +157,7 @@ function ReplyBody({ exchange }: { readonly exchange: QuickExchange }) {
     case 'replied':
       return <MarkdownContent text={summary} dense isAssistant enableForms={false} />
     case 'chat':
-      return <ChatMirror exchange={exchange} />
+      return <ChatMirror {...place} exchange={exchange} />
     case 'error':
       return <p role="alert">{reply.error}</p>
   }

@@ -1,13 +1,16 @@
-import { useTexts } from '../../../../lib/i18n'
-import { Badge, IconButton } from '../../../../ui'
-import type { QuickRequest } from '../../../state/artifacts/quick-requests'
-import { useSession } from '../session'
+import { useTexts } from '../../../lib/i18n'
+import { Badge, IconButton } from '../../../ui'
+import type { QuickRequest } from '../../state/artifacts/quick-requests'
 import './quick.css'
 
+interface QuickQueueProps {
+  readonly queue: readonly QuickRequest[]
+  readonly onRemove: (id: string) => void
+}
+
 /** What was asked for while another change is being made. */
-export function QuickQueue({ queue }: { readonly queue: readonly QuickRequest[] }) {
+export function QuickQueue({ queue, onRemove }: QuickQueueProps) {
   const t = useTexts('artifacts')
-  const { quickEdits } = useSession()
   return (
     <ul className="quick-queue" aria-label={t('quickEdit.queueLabel')}>
       {queue.map(({ id, text }) => (
@@ -20,7 +23,7 @@ export function QuickQueue({ queue }: { readonly queue: readonly QuickRequest[] 
             of="close"
             size="xs"
             label={t('quickEdit.removeQueued')}
-            onClick={() => quickEdits.removeQueued(id)}
+            onClick={() => onRemove(id)}
           />
         </li>
       ))}

@@ -2,15 +2,18 @@
 import { createStore, type Store } from '../../../lib/store'
 import { allocateConversationId } from '../../api/conversations'
 import type { ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
+import { countAsked } from './quick-requests'
 import { findTask, tasks } from '../store/tasks'
-import { resolveArtifactTask } from './artifact-origin'
-import { sendFromArtifact, type ArtifactMessage } from './from-artifact'
+import { resolveArtifactTask } from '../send/artifact-origin'
+import { sendFromArtifact, type ArtifactMessage } from '../send/from-artifact'
 
 export interface ArtifactChat {
   /** Null until there is one. */
   readonly taskId: Store<string | null>
   /** The task that the next message goes to, which may only begin with it. */
   readonly find: () => Promise<string>
+  /** How often it holds exactly this message. */
+  readonly count: (prompt: string) => Promise<number>
   /** Answers whether it was sent. The person stays where they are. */
   readonly send: (
     prompt: string,
@@ -37,6 +40,7 @@ export function openArtifactChat(
   return {
     taskId,
     find,
+    count: async (prompt) => countAsked(findTask(await find())?.messages ?? [], prompt),
     send: async (prompt, more) =>
       sendFromArtifact({
         artifact,
