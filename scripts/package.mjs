@@ -17,7 +17,6 @@ import {
 import { dirname, join, relative } from 'node:path'
 import { parseArgs } from 'node:util'
 import { gzipSync } from 'node:zlib'
-import { loadConfigFromFile, runnerImport } from 'vite'
 import { build } from './build.mjs'
 import { ensurePackages, root } from './setup.mjs'
 
@@ -56,6 +55,8 @@ if (process.platform !== 'linux' || !architecture) {
   process.exit(1)
 }
 ensurePackages()
+// It may only just have been installed.
+const { loadConfigFromFile, runnerImport } = await import('vite')
 build()
 const { BUILD_APP_VERSION: version, BUILD_HOSTED_DOMAIN: domain } = await load(
   'shared/build-channel.gen.ts',
