@@ -111,7 +111,7 @@ export function Composer(props: ComposerProps) {
   })
   const dictation = useRef<DictationHandle>(null)
   const append = useCallback<ComposerTextHandle['append']>(
-    (more) => field.current?.append(more),
+    (more, phrase) => field.current?.append(more, phrase),
     [],
   )
   const latest = useRef(() => {})

@@ -5,6 +5,7 @@ import { Button, IconButton, Tooltip } from '../../../ui'
 import { joinDictatedText } from '../../lib/voice/spoken-text'
 import { isLineFree } from '../../state/voice/call-state'
 import { createDictation } from '../../state/voice/dictation'
+import type { ComposerTextHandle } from '../composer/text/TextField'
 import './dictation.css'
 
 export interface DictationHandle {
@@ -15,7 +16,7 @@ export interface DictationHandle {
 export interface DictationControlProps {
   readonly handle: Ref<DictationHandle>
   /** Writes on at the end of the text. */
-  readonly append: (lengthen: (text: string) => string) => void
+  readonly append: ComposerTextHandle['append']
 }
 
 /** Writes down what people say. */
@@ -23,7 +24,10 @@ export function DictationControl({ handle, append }: DictationControlProps) {
   const t = useTexts('chat')
   const [dictation] = useState(() =>
     createDictation((piece, startsPhrase) =>
-      append((text) => joinDictatedText(text, piece, startsPhrase)),
+      append(
+        (text) => joinDictatedText(text, piece, startsPhrase),
+        startsPhrase ? 'begins' : 'continues',
+      ),
     ),
   )
   const { phase, error } = useStore(dictation.state)

@@ -21,9 +21,9 @@ import {
   segmentLines,
   splitComposerSegments,
 } from './composer-text'
-import type { TextInsertion } from './insert-text'
+import type { Selection, TextInsertion } from './insert-text'
 import { type Lengthen, useAppending } from './use-appending'
-import type { Selection, TextPlace } from './use-text-place'
+import type { TextPlace } from './use-text-place'
 import '../composer.css'
 
 /** What the composer does with the text from outside. */
@@ -32,7 +32,7 @@ export interface ComposerTextHandle {
   /** Puts a text in place of the one there, and selects in it. */
   readonly replaceAll: (text: string, selection: Selection) => void
   /** Writes on at the end, and leaves the person where they are. */
-  readonly append: (lengthen: Lengthen) => void
+  readonly append: (lengthen: Lengthen, phrase?: TextInsertion['phrase']) => void
 }
 
 /** What opens over a text while it is written. */

@@ -1,4 +1,5 @@
 import { useRef } from 'react'
+import type { TextInsertion } from './insert-text'
 import type { TextPlace } from './use-text-place'
 
 /** Makes a longer text of the one there. */
@@ -10,7 +11,7 @@ export type Lengthen = (text: string) => string
  */
 export function useAppending({ area, insert }: TextPlace, onText: (text: string) => void) {
   const waiting = useRef<readonly Lengthen[] | null>(null)
-  const append = (lengthen: Lengthen): void => {
+  const append = (lengthen: Lengthen, phrase?: TextInsertion['phrase']): void => {
     const field = area.current
     if (!field) return
     if (waiting.current) {
@@ -23,7 +24,7 @@ export function useAppending({ area, insert }: TextPlace, onText: (text: string)
     const isAtEnd = selectionStart === value.length
     const text = next.slice(value.length)
     insert(
-      { from: value.length, to: value.length, text },
+      { from: value.length, to: value.length, text, phrase },
       isAtEnd ? [next.length, next.length] : [selectionStart, selectionEnd],
     )
   }

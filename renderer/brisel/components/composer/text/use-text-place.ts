@@ -1,7 +1,11 @@
 import { type RefObject, useLayoutEffect, useRef, useState } from 'react'
-import { type TextInsertion, typeInto, withInsertion } from './insert-text'
-
-export type Selection = readonly [start: number, end: number]
+import {
+  isSelected,
+  type Selection,
+  type TextInsertion,
+  typeInto,
+  withInsertion,
+} from './insert-text'
 
 /** Where in its field a person writes, and how the composer itself writes there. */
 export interface TextPlace {
@@ -26,7 +30,9 @@ export function useTextPlace(text: string, onText: (text: string) => void): Text
       onText(withInsertion(field.value, insertion))
       pending.current = selection
     }
-    field.setSelectionRange(...selection)
+    // The rest of a phrase follows: see `typeInto`.
+    const isThere = insertion.phrase && isSelected(field, selection)
+    if (!isThere) field.setSelectionRange(...selection)
     setCaret(selection[0])
   }
   useLayoutEffect(() => keepTextOnce(area.current), [])
