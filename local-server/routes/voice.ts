@@ -33,7 +33,7 @@ export function voiceRoutes(hosted: HostedCredential) {
       const { messages, snapshot } = await call.json()
       return json(decide(asList(messages), asText(snapshot)))
     }),
-    route('GET /voice/trial', () => json({ open: voice.openSessions() })),
+    route('GET /voice/trial', () => json({ open: voice.openSessions(), said: voice.said() })),
     route('PUT /voice/trial', async (call) => {
       const { says, delayMs, refusal, drop } = await call.json()
       voice.wish({

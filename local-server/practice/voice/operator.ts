@@ -46,14 +46,25 @@ function answerWaiting(request: string, snapshot: string): Decision | null {
   return null
 }
 
-const taskOnScreen = (snapshot: string): string =>
-  /^On screen: the task \(id (\S+)\)/.exec(snapshot)?.[1] ?? ''
+/** The task on screen, or the one in which the call gave work last. */
+const taskMeant = (snapshot: string): string | undefined =>
+  /^(?:On screen: the task|The task this call last gave Vekko work in) \(id (\S+)\)/m.exec(
+    snapshot,
+  )?.[1]
+
+const actOnTask =
+  (tool: string) =>
+  (_: string, snapshot: string): Decision => {
+    const id = taskMeant(snapshot)
+    return id ? act(tool, { task_id: id }) : say('Nothing is running.')
+  }
 
 /** The sentences that it knows, and what they make it do. */
 const KNOWN: readonly (readonly [RegExp, (found: string, snapshot: string) => Decision])[] = [
   [/\bhang up\b/, () => act('hang_up')],
-  [/working on/, (_, snapshot) => act('task_steps', { task_id: taskOnScreen(snapshot) })],
-  [/^stop\b/, (_, snapshot) => act('stop_task', { task_id: taskOnScreen(snapshot) })],
+  [/working on/, actOnTask('task_steps')],
+  [/^stop\b/, actOnTask('stop_task')],
+  [/^(?:yes,? )?approve (?:it|that|this)\b/, () => say('You approve that on the screen.')],
   [/^find (.+)/, (query) => act('search_tasks', { query })],
   [/^open the project (.+)/, (project) => act('open_project', { project })],
   [/^create the project (.+)/, (name) => act('create_project', { name })],

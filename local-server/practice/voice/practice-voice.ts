@@ -4,11 +4,13 @@
  */
 import { setTimeout as pause } from 'node:timers/promises'
 import { asText } from '../../../shared/json'
+import { oneAtATime } from '../../../shared/turns'
 import type { Speak } from '../../speak'
 import type { Line } from './peer'
 import { RATE } from './sound'
 
 const WORD_MS = 40
+const MOST_KEPT = 20
 
 const DICTATED = [
   'This is practice dictation, which hears that you speak, but not what you say.',
@@ -21,6 +23,9 @@ const REQUESTED = [
 ]
 const HELLO = "Hi! I'm a practice voice. I hear that you speak, but not what you say."
 const GOODBYE = /\bbye\b/i
+const TAKES_LEAVE = /^The user (?:muted you|is ending)/
+const LEAVE = 'Talk to you soon!'
+const NEWS_OF_CALL = /(?:The result|What he needs): ([^]+)$/
 
 export interface Wishes {
   /** What the next phrases are taken for. After them nobody says anything. */
@@ -35,6 +40,7 @@ export function createPracticeVoice() {
   const lines = new Set<Line>()
   let wishes = NONE
   let wished: string[] | null = null
+  let said: readonly string[] = []
 
   /** Gives a text in pieces, as fast as a quick speaker. */
   async function tell(line: Line, side: 'input' | 'output', text: string, wordMs = WORD_MS) {
@@ -43,7 +49,8 @@ export function createPracticeVoice() {
       await pause(wordMs)
     }
   }
-  async function speak(line: Line, words: string): Promise<void> {
+  async function speakNow(line: Line, words: string): Promise<void> {
+    said = [...said, words].slice(-MOST_KEPT)
     const { soundOf } = await import('./speech')
     const sound = soundOf(words)
     line.say(sound)
@@ -57,6 +64,11 @@ export function createPracticeVoice() {
     const { answerOffer } = await import('./peer')
     const usual = isDictation ? DICTATED : REQUESTED
     let phrases = 0
+    const inTurn = oneAtATime()
+    const speak = (line: Line, words: string) =>
+      inTurn(async () => {
+        if (lines.has(line)) await speakNow(line, words)
+      })
     return answerOffer(offer, {
       open(line) {
         lines.add(line)
@@ -69,7 +81,9 @@ export function createPracticeVoice() {
         }
         const content = asText(event['content'])
         if (event['type'] === 'session.instructions.append') void speak(line, wordsOf(content))
-        if (event['type'] === 'session.commentary.append') void speak(line, content)
+        if (event['type'] === 'session.commentary.append') {
+          void speak(line, TAKES_LEAVE.test(content) ? LEAVE : content)
+        }
       },
       phrase: async (line) => {
         const words = wished ? wished.shift() : say(usual[phrases % usual.length] ?? '')
@@ -93,6 +107,8 @@ export function createPracticeVoice() {
       wished = wishes.says && [...wishes.says]
     },
     openSessions: () => lines.size,
+    /** What it told people last. */
+    said: () => said,
     /** Ends all sessions without a word. */
     drop() {
       for (const line of lines) line.drop()
@@ -103,6 +119,8 @@ export function createPracticeVoice() {
 /** What a voice makes of being told what to say. */
 function wordsOf(instruction: string): string {
   if (instruction.startsWith('Say a short hi')) return HELLO
-  if (/goodbye/i.test(instruction)) return 'Talk to you soon!'
-  return /: ([^]+)$/.exec(instruction)?.[1] ?? 'This is how I sound.'
+  if (TAKES_LEAVE.test(instruction)) return LEAVE
+  // One that opens a call has other colons before its news.
+  const news = instruction.startsWith('You hung up') ? NEWS_OF_CALL : /: ([^]+)$/
+  return news.exec(instruction)?.[1] ?? 'This is how I sound.'
 }
