@@ -8,8 +8,9 @@ interface Overlay {
 let overlays: readonly Overlay[] = []
 let behind: readonly Element[] = []
 
-/** Toasts are for whoever is in a dialog, too. */
-const speaks = (element: Element): boolean =>
+/** Toasts are for whoever is in a dialog, too, and so is what goes on wherever somebody is. */
+const staysInReach = (element: Element): boolean =>
+  element.hasAttribute('data-in-reach') ||
   [...element.children].some((child) => child.hasAttribute('aria-live'))
 
 /** A press on what is empty closes an overlay. It holds nothing that a key could reach. */
@@ -23,7 +24,7 @@ function besides(element: Element): readonly Element[] {
     const around = inside.parentElement
     if (!around) break
     for (const other of around.children) {
-      const isKept = other === inside || other.hasAttribute('inert') || speaks(other)
+      const isKept = other === inside || other.hasAttribute('inert') || staysInReach(other)
       if (!isKept && !isEmpty(other)) found.push(other)
     }
     inside = around

@@ -37,6 +37,7 @@ export function VoiceCallPanel({ isFloating = false }: { readonly isFloating?: b
       aria-label={t('voiceCall.dialogLabel')}
       aria-hidden={lingering || undefined}
       inert={lingering}
+      data-in-reach
     >
       {isStarting ? (
         <output>
