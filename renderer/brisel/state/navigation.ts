@@ -83,6 +83,7 @@ export function openSchedule(id: string): void {
 
 export function changeWorkspace(next: AppWorkspace): void {
   if (next === 'code' && !readCodeModePreference().enabled) return
+  noteStep()
   navPopoutOpen.set(false)
   openedWorkspaces.set(new Set([...openedWorkspaces.get(), next]))
   workspace.set(next)

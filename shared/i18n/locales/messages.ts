@@ -1264,6 +1264,7 @@ export interface Messages {
     'composer.voiceCall': None
     'composer.dictation.start': None
     'composer.dictation.stop': None
+    'composer.dictation.lost': None
     'attachmentThumbnail.open': None
     'attachmentThumbnail.openNamed': { name: Printed }
     'askUser.announcement': None

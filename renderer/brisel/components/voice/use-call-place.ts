@@ -10,8 +10,9 @@ export type CallPlace = 'sidebar' | 'page' | 'task'
 export function useCallPlace(): CallPlace {
   const { isMobile, isNarrow } = useViewportBreakpoints()
   const { route } = useStore(selection)
-  const canCollapse = isCollapsible(route, useStore(workspace))
+  const shown = useStore(workspace)
+  const canCollapse = isCollapsible(route, shown)
   const isCollapsed = useStore(sidebarCollapsed) && canCollapse
-  if (isMobile) return route === 'task' ? 'task' : 'page'
+  if (isMobile) return route === 'task' && shown === 'brisel' ? 'task' : 'page'
   return isNarrow || isCollapsed ? 'page' : 'sidebar'
 }

@@ -1,6 +1,7 @@
 /** The task that the task screen shows, and what can be shown of it. */
 import { useStore } from '../../../lib/store'
 import type { TaskRecord } from '../../lib/turn/types'
+import { workspace } from './frame'
 import { selection, type Selection } from './selection'
 import { conversationErrorId, tasks } from './tasks'
 import { currentIdOf } from './work'
@@ -19,6 +20,10 @@ function shownIn(
 }
 
 export const shownTask = (): TaskRecord | undefined => shownIn(tasks.get(), selection.get())
+
+/** What the person has before them. The workspace for code hides it. */
+export const taskInView = (): TaskRecord | undefined =>
+  workspace.get() === 'brisel' && selection.get().route === 'task' ? shownTask() : undefined
 
 /** Redraws with every frame of an answer: for the chat alone. */
 export function useShownConversation(): ShownConversation {

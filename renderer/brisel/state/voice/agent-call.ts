@@ -6,9 +6,9 @@ import type { News } from '../../lib/voice/instructions'
 import { conversationContext } from '../../lib/voice/told-tasks'
 import { onScreenWidgets, openArtifactTexts } from '../artifacts/on-screen'
 import { openedArtifact } from '../artifacts/opened'
-import { selection } from '../store/selection'
+import { settings } from '../data/settings'
 import { agentLabel } from '../store/server'
-import { shownTask } from '../store/shown-conversation'
+import { taskInView } from '../store/shown-conversation'
 import { messageQueue } from '../store/queue'
 import { tasks } from '../store/tasks'
 import { allWork, isBusy } from '../store/work'
@@ -19,7 +19,7 @@ import { createCallBackScheduler, type CallBackNews } from './call-backs'
 import { isCallBackDue, isLineFree } from './call-state'
 import { createCallWorkTracker } from './call-work'
 import { beginCallIn, callTask } from './for-call'
-import { callsOffered, dictationOffered } from './offer'
+import { callsOffered, dictationOffered, isHosted } from './offer'
 import { runOperatorLoop, type CallTools } from './operator'
 import { screenContextText } from './screen-text'
 import { createVoiceCall } from './voice-call'
@@ -33,7 +33,10 @@ export const voiceCall = createVoiceCall({
   onAsk: (request) => runOperatorLoop(request, history, sight, tools),
   context: () => conversationContext(callTask(), agentLabel.get()),
   busy: work.isBusy,
-  onAway: () => isCallBackDue.set(true),
+  onAway(unheard) {
+    const areToldAgain = unheard.map((news) => callBacks.tellAgain(news))
+    isCallBackDue.set(work.isBusy() || areToldAgain.includes(true))
+  },
 })
 
 const sight = { snapshot: () => screenContextText(work.all()), widgets: onScreenWidgets }
@@ -71,12 +74,14 @@ const tools: CallTools = {
 }
 
 export function startCall(): void {
-  beginCallIn(selection.get().route === 'task' ? (shownTask()?.id ?? null) : null)
+  beginCallIn(taskInView()?.id ?? null)
   // Who calls before they are called back goes on where they were.
   if (!isCallBackDue.get()) history = []
   if (!allWork().some(isBusy) && messageQueue.get().size === 0) work.clear()
   isCallBackDue.set(false)
   void voiceCall.start({ voice: readVoicePreference().voice })
+  // Here they are: nobody has to call them.
+  callBacks.tellAll()
 }
 
 /** Begins when there is a voice service. Gives back how to end it. */
@@ -84,12 +89,15 @@ export function watchCall(): () => void {
   const noteAsks = () => {
     for (const { taskId } of work.all()) if (taskId) asks.note(taskId)
   }
+  const end = () => {
+    if (voiceCall.state.get().phase !== 'idle') voiceCall.hangUp()
+  }
   return endAll([
     tasks.subscribe(noteAsks),
+    settings.subscribe(() => isHosted() || end()),
     subscribeVoicePreference(({ enabled, voice }, { voiceChanged }) => {
-      if (!enabled) {
-        if (voiceCall.state.get().phase !== 'idle') voiceCall.hangUp()
-      } else if (voiceChanged && dictationOffered.get()) voiceCall.switchVoice(voice)
+      if (!enabled) end()
+      else if (voiceChanged && dictationOffered.get()) voiceCall.switchVoice(voice)
     }),
     // The text of what is opened is there when somebody speaks of it.
     openedArtifact.subscribe(() => isLineFree.get() || openArtifactTexts()),

@@ -1,5 +1,6 @@
 /** Turns what people say into text, as long as they want. */
 import { textOf } from '../../../../shared/json'
+import { sharedTranslator } from '../../../lib/i18n'
 import { changerOf, createStore, type Readable } from '../../../lib/store'
 import { createLine, OUTSIDE, type Line } from './line'
 import { openingError } from './opening-error'
@@ -9,7 +10,7 @@ const PHRASE_GAP_MS = 1200
 
 export interface DictationState {
   readonly phase: 'idle' | 'starting' | 'listening' | 'finishing'
-  /** Why it could not start. */
+  /** Why it could not start, or go on. */
   readonly error: string
 }
 
@@ -23,6 +24,8 @@ export interface Dictation {
   /** Nobody wants its words any more. */
   readonly leave: () => void
 }
+
+const lostText = (): string => sharedTranslator('chat')('composer.dictation.lost')
 
 /** @param onText hears each piece, and whether it begins a new phrase */
 export function createDictation(
@@ -53,6 +56,7 @@ export function createDictation(
   async function start(): Promise<void> {
     if (current) return
     lastWordAt = 0
+    let hasBegun = false
     const line: Line = createLine(
       { mode: 'dictation' },
       {
@@ -60,6 +64,7 @@ export function createDictation(
           if (current !== line) return
           switch (event['type']) {
             case 'session.started':
+              hasBegun = true
               if (state.get().phase === 'starting') change({ phase: 'listening' })
               return
             case 'session.input_transcript.delta':
@@ -70,7 +75,18 @@ export function createDictation(
               console.warn('[dictation] error', event['error'])
           }
         },
-        lost: () => current === line && leave(),
+        lost(error) {
+          if (current !== line) return
+          const isWanted = state.get().phase !== 'finishing'
+          leave()
+          if (isWanted) change({ error: error ? openingError(error) : lostText() })
+        },
+        interrupted(isInterrupted) {
+          // Until then it starts anyway.
+          if (current !== line || !hasBegun) return
+          const { phase } = state.get()
+          if (phase !== 'finishing') change({ phase: isInterrupted ? 'starting' : 'listening' })
+        },
       },
       outside,
     )

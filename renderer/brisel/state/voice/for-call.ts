@@ -3,7 +3,9 @@ import { messageOf } from '../../../lib/message-of'
 import { allocateConversationId } from '../../api/conversations'
 import type { ProjectRecord } from '../../lib/projects'
 import type { TaskRecord } from '../../lib/turn/types'
+import { workspace } from '../store/frame'
 import { watchQueued } from '../store/queue'
+import { watchSteps } from '../store/selection'
 import { agentLabel } from '../store/server'
 import { findTask } from '../store/tasks'
 import { currentIdOf, workOf, type TaskWork, type TurnWaiter } from '../store/work'
@@ -63,8 +65,17 @@ async function askInTask(targetTask: TaskRecord, text: string): Promise<CallWork
 
 async function askInNewTask(text: string, project?: ProjectRecord): Promise<CallWork> {
   const conversationId = allocateConversationId()
-  const options = { conversationId, attachments: [], disabledConnections: [], project }
+  const options = {
+    conversationId,
+    attachments: [],
+    disabledConnections: [],
+    project,
+    leaveBrowserPage: workspace.get() === 'code',
+  }
+  const hasGoneOn = watchSteps()
   if (!(await startNewTask(text, options))) throw notTaken()
+  // The workspace for code would hide it.
+  if (!hasGoneOn()) workspace.set('brisel')
   return { taskId: conversationId, answer: answerIn(workOf(conversationId), Infinity) }
 }
 

@@ -23,8 +23,8 @@ export interface LineOptions {
 
 export interface LineEvents {
   readonly event: (event: JsonRecord) => void
-  /** The other side has gone. */
-  readonly lost: () => void
+  /** The other side has gone, or the microphone has, for this reason. */
+  readonly lost: (error?: unknown) => void
   /** Nothing comes through for the moment, or does again. */
   readonly interrupted?: (isInterrupted: boolean) => void
   readonly microphone?: (stream: MediaStream) => void
@@ -62,10 +62,14 @@ export function createLine(
   outside: Outside = OUTSIDE,
 ): Line {
   let microphone: MediaStream | null = null
+  let sender: RTCRtpSender | null = null
   let peer: RTCPeerConnection | null = null
   let channel: RTCDataChannel | null = null
   let isListening = true
   let isClosed = false
+  let isBroken = false
+  /** The microphone has gone, and another one is asked for. */
+  let isDeaf = false
   /** The service may have a session, or is about to. */
   let isKnown = false
   let hasSaidGoodbye = false
@@ -94,18 +98,17 @@ export function createLine(
     const made = outside.peer()
     peer = made
     if (microphone) {
-      for (const track of microphone.getAudioTracks()) made.addTrack(track, microphone)
+      for (const track of microphone.getAudioTracks()) sender = made.addTrack(track, microphone)
     } else made.addTransceiver('audio', { direction: 'recvonly' })
     made.ontrack = ({ track, streams }) => {
       if (!isClosed) on.voice?.(streams[0] ?? new MediaStream([track]))
     }
     // A service that was killed never closes the channel.
     made.onconnectionstatechange = () => {
-      const isInterrupted = made.connectionState === 'disconnected'
-      // Nobody hears it: what is said meanwhile must not arrive later.
-      allowTracks(isListening && !isInterrupted)
+      isBroken = made.connectionState === 'disconnected'
+      allowTracks()
       if (made.connectionState === 'failed') lose()
-      else if (!isClosed) on.interrupted?.(isInterrupted)
+      else tellInterrupted()
     }
     channel = made.createDataChannel('oai-events')
     channel.onclose = lose
@@ -117,13 +120,37 @@ export function createLine(
     return made
   }
 
+  async function takeMicrophone(): Promise<void> {
+    const given = await outside.microphone()
+    if (isClosed) return stopAll(given)
+    microphone = given
+    allowTracks()
+    for (const track of given.getAudioTracks()) track.onended = () => void replaceMicrophone()
+    on.microphone?.(given)
+  }
+
+  /** It was unplugged, or its permission withdrawn. There may be another one. */
+  async function replaceMicrophone(): Promise<void> {
+    if (isClosed) return
+    isDeaf = true
+    tellInterrupted()
+    try {
+      await takeMicrophone()
+      await sender?.replaceTrack(microphone?.getAudioTracks()[0] ?? null)
+      isDeaf = false
+      tellInterrupted()
+    } catch (error) {
+      if (!isClosed) on.lost(error)
+    }
+  }
+  const tellInterrupted = (): void => {
+    if (!isClosed) on.interrupted?.(isBroken || isDeaf)
+  }
+
   async function open(): Promise<void> {
     if (!isMute) {
-      const given = await outside.microphone()
-      if (isClosed) return stopAll(given)
-      microphone = given
-      listen(isListening)
-      on.microphone?.(given)
+      await takeMicrophone()
+      if (isClosed) return
     }
     const made = connect()
     await made.setLocalDescription(await made.createOffer())
@@ -150,12 +177,13 @@ export function createLine(
   }
   const sayGoodbye = (): boolean => send({ type: 'session.close' })
 
-  const allowTracks = (isOn: boolean): void => {
-    for (const track of microphone?.getAudioTracks() ?? []) track.enabled = isOn
+  const allowTracks = (): void => {
+    // While nobody hears it, it is off: what is said meanwhile must not arrive later.
+    for (const track of microphone?.getAudioTracks() ?? []) track.enabled = isListening && !isBroken
   }
   const listen = (isOn: boolean): void => {
     isListening = isOn
-    allowTracks(isOn)
+    allowTracks()
   }
 
   function close(): void {

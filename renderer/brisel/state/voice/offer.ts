@@ -29,7 +29,7 @@ export async function checkVoice(wait = pause): Promise<void> {
 }
 
 /** With a model of one's own there is no voice, and nobody is asked about it. */
-const isHosted = (): boolean => planningProviderType(settings.get()) === HOSTED_PROVIDER
+export const isHosted = (): boolean => planningProviderType(settings.get()) === HOSTED_PROVIDER
 
 export const dictationOffered: Readable<boolean> = {
   get: () => isAvailable.get() && isHosted(),

@@ -67,5 +67,6 @@ test('what comes while the window is away is told in one call, if it still holds
   expect(callBack).toHaveBeenCalledExactlyOnceWith({
     text: 'The report is done.\nThe order has left.',
     asks: false,
+    failures: 0,
   })
 })

@@ -57,6 +57,7 @@ async function playOrder(seed: number): Promise<void> {
         .last()
         ?.tell('session.delegation.created', { delegation: { id: 'a', target: 'client' } }),
     breakOff: () => service.last()?.breakOff(),
+    unplug: service.unplug,
     wait: () => vi.advanceTimersByTimeAsync(random(12_000)),
   }
   const names = Object.keys(acts)

@@ -6,9 +6,10 @@ import type { TaskRecord } from '../../lib/turn/types'
 import { parseWebUrl } from '../../lib/web-url'
 import { openArtifactTexts } from '../artifacts/on-screen'
 import { besidePage } from '../store/beside-page'
+import { workspace } from '../store/frame'
 import { projects, selectedProject } from '../store/projects'
 import { selection } from '../store/selection'
-import { shownTask } from '../store/shown-conversation'
+import { taskInView } from '../store/shown-conversation'
 import { findTask, tasks } from '../store/tasks'
 import { currentIdOf, isRunning } from '../store/work'
 import { pendingIn } from './ask-announcer'
@@ -25,19 +26,20 @@ export const tellTask = ({ id, title, projectName }: TaskRecord): FoundTask => (
 })
 
 function place(): string {
-  const { route } = selection.get()
-  const task = route === 'task' ? shownTask() : undefined
+  const task = taskInView()
   if (task) {
     const { id, title, project } = tellTask(task)
     return `On screen: the task (id ${id}) "${title || 'Untitled'}" in project "${project}".`
   }
-  const project = route === 'projects' ? selectedProject.get() : null
+  const isProject = workspace.get() === 'brisel' && selection.get().route === 'projects'
+  const project = isProject ? selectedProject.get() : null
   if (project) return `On screen: the project "${project.name}".`
   return 'On screen: Home. A request for work starts a new task.'
 }
 
 function homePage(): readonly string[] {
-  const page = selection.get().route === 'task' ? null : parseWebUrl(besidePage.get()?.url)
+  const isHidden = workspace.get() === 'code' || selection.get().route === 'task'
+  const page = isHidden ? null : parseWebUrl(besidePage.get()?.url)
   return page
     ? [
         `The browser beside the page is open on a page from ${page.origin}; a new task from here opens it too.`,
@@ -76,7 +78,7 @@ export function screenContextText(work: readonly CallWorkItem[]): string {
   return [
     place(),
     ...homePage(),
-    ...openArtifactTexts(),
+    ...(workspace.get() === 'code' ? [] : openArtifactTexts()),
     ...askDataPrompt(asking),
     ...callTaskLine(),
     ...workLines(work),

@@ -29,6 +29,8 @@ export interface Talk {
   isAway: boolean
   /** To be said once the call has begun. */
   readonly waiting: string[]
+  /** What the agent was told to say, and has not begun to. */
+  readonly unheard: News[]
   /** What the person has said since their last request. */
   unasked: string
   lastRequest: string
@@ -47,8 +49,9 @@ export const createTalk = (given: Pick<Talk, 'line' | 'sound' | 'kind' | 'news'>
   isSayingGoodbye: false,
   endsAfterAnswer: false,
   isHeld: given.kind === 'callBack',
-  isAway: given.kind === 'callBack',
+  isAway: given.kind === 'callBack' && !given.news?.asks,
   waiting: [],
+  unheard: [],
   unasked: '',
   lastRequest: '',
   utterance: '',
@@ -72,6 +75,7 @@ export function notePersonSaid(talk: Talk, words: string): void {
 export function noteAgentSaid(talk: Talk, words: string): boolean {
   const isAnswer = !talk.isUtteranceAnswered && talk.utterance !== ''
   talk.isUtteranceAnswered = true
+  talk.unheard.length = 0
   talk.agentWords = (talk.agentWords + words).slice(-MOST_KEPT)
   talk.agentSpokeAt = Date.now()
   talk.heardAt = talk.agentSpokeAt

@@ -15,8 +15,15 @@ const after = (ms: number): Promise<void> =>
 class FakeTrack {
   enabled = true
   readyState = 'live'
+  onended = () => {}
   stop = () => {
     this.readyState = 'ended'
+  }
+  /** Somebody pulls the plug. */
+  end() {
+    if (this.readyState === 'ended') return
+    this.stop()
+    this.onended()
   }
 }
 
@@ -41,8 +48,8 @@ export interface FakeSession {
   isOpen: boolean
   /** The service tells the page something. */
   readonly tell: (type: string, fields?: object) => void
-  /** The connection breaks. */
-  readonly breakOff: () => void
+  /** The connection breaks, for good or for a moment. */
+  readonly breakOff: (state?: RTCPeerConnectionState) => void
 }
 
 export function createFakeService(ways: Ways = AT_ONCE) {
@@ -68,7 +75,15 @@ export function createFakeService(ways: Ways = AT_ONCE) {
       iceGatheringState: 'complete',
       localDescription: { sdp: '' },
       onconnectionstatechange: () => {},
-      addTrack: refuseClosed,
+      addTrack() {
+        refuseClosed()
+        return {
+          async replaceTrack() {
+            await after(ways.delayMs())
+            refuseClosed()
+          },
+        }
+      },
       addTransceiver: refuseClosed,
       createDataChannel: () => channel,
       async createOffer() {
@@ -93,9 +108,9 @@ export function createFakeService(ways: Ways = AT_ONCE) {
               if (channel.readyState !== 'open') return
               channel.onmessage({ data: JSON.stringify({ type, ...fields }) })
             }),
-          breakOff() {
-            answered.isOpen = false
-            made.connectionState = 'failed'
+          breakOff(broken: RTCPeerConnectionState = 'failed') {
+            answered.isOpen &&= broken !== 'failed'
+            made.connectionState = broken
             made.onconnectionstatechange()
           },
         })
@@ -113,7 +128,9 @@ export function createFakeService(ways: Ways = AT_ONCE) {
     return made as unknown as RTCPeerConnection
   }
 
-  const outside: Outside & { readonly sound: () => Sound } = {
+  const outside: { -readonly [Key in keyof Outside]: Outside[Key] } & {
+    readonly sound: () => Sound
+  } = {
     async microphone() {
       await after(ways.delayMs())
       if (ways.fails()) throw new DOMException('No', 'NotAllowedError')
@@ -138,6 +155,7 @@ export function createFakeService(ways: Ways = AT_ONCE) {
     outside,
     sessions,
     last: () => sessions.at(-1),
+    unplug: () => tracks.at(-1)?.end(),
     /** Microphones that somebody may hear. */
     listening: () => tracks.filter((one) => one.enabled && one.readyState === 'live').length,
     /** What nobody has let go of. */

@@ -112,6 +112,98 @@ test('a goodbye ends the call after the last word, and a broken line at once', a
   expect([phase(), service.listening()]).toEqual(['ended', 0])
 })
 
+test('who is asked has time to think, also in a call that the agent makes', async () => {
+  const { call, pass, agentSays, phase } = await callWith({ busy: () => true })
+  const question = { text: 'Rye or wheat?', asks: true }
+  await call.start()
+  await pass()
+  call.armAway()
+  call.announce(question)
+  await agentSays('Rye or wheat?')
+  await pass(50_000)
+  expect(phase()).toBe('live')
+  await pass(20_000)
+  expect(phase()).toBe('idle')
+  call.callBack(question, 'marin')
+  await pass()
+  await agentSays('Rye or wheat?')
+  await pass(50_000)
+  expect(phase()).toBe('live')
+})
+
+test('whoever has not hung up by a button still hears of the work that goes on', async () => {
+  const onAway = vi.fn()
+  const { call, pass, personSays, agentSays, service } = await callWith({
+    busy: () => true,
+    onAway,
+  })
+  const news = { text: 'The flour is here.', asks: false }
+  const ways: readonly (readonly [string, number, () => unknown])[] = [
+    ['a lost line', 1, () => service.last()?.breakOff()],
+    ['a service that ends it', 1, () => service.last()?.tell('session.closed', { reason: 'full' })],
+    ['a goodbye', 1, () => personSays('Great, thanks, bye').then(() => agentSays('Bye'))],
+    ['asking to hang up', 1, call.hangUpAfterAnswer],
+    ['the button', 0, call.hangUp],
+    ['the microphone button', 0, call.signOff],
+  ]
+  for (const [name, times, end] of ways) {
+    onAway.mockClear()
+    await call.start()
+    await pass()
+    await agentSays('On it.')
+    await end()
+    await pass(20_000)
+    call.hangUp()
+    await pass(10_000)
+    expect(onAway, name).toHaveBeenCalledTimes(times)
+  }
+  onAway.mockClear()
+  await call.start()
+  await pass()
+  service.last()?.breakOff('disconnected')
+  expect(call.announce(news)).toBe(true)
+  service.last()?.breakOff()
+  expect(onAway).toHaveBeenCalledWith([news])
+})
+
+test('another microphone takes the place of one that goes, and without one nobody is heard', async () => {
+  const { call, pass, phase, service } = await callWith()
+  await call.start()
+  await pass()
+  service.unplug()
+  expect(call.state.get().interrupted).toBe(true)
+  await pass()
+  expect([phase(), call.state.get().interrupted, service.listening()]).toEqual(['live', false, 1])
+  service.outside.microphone = () =>
+    Promise.reject(Object.assign(new Error('No'), { name: 'NotFoundError' }))
+  service.unplug()
+  await pass()
+  expect(call.state.get()).toMatchObject({ phase: 'ended', notice: 'No microphone found.' })
+})
+
+test('dictation shows that nobody hears it, and says that its line was lost', async () => {
+  const service = createFakeService()
+  const dictation = createDictation(() => {}, service.outside)
+  const begin = async () => {
+    await dictation.start()
+    await vi.advanceTimersByTimeAsync(0)
+  }
+  await begin()
+  service.last()?.breakOff('disconnected')
+  expect(dictation.state.get().phase).toBe('starting')
+  service.last()?.breakOff('connected')
+  expect(dictation.state.get().phase).toBe('listening')
+  service.last()?.breakOff()
+  expect(dictation.state.get()).toMatchObject({
+    phase: 'idle',
+    error: expect.stringContaining('connection was lost'),
+  })
+  await begin()
+  dictation.stop()
+  service.last()?.breakOff()
+  expect(dictation.state.get()).toEqual({ phase: 'idle', error: '' })
+})
+
 test('dictation tells phrases apart, and keeps the last words', async () => {
   const service = createFakeService()
   const heard: (readonly [string, boolean])[] = []

@@ -14,7 +14,7 @@ import {
 import { isGoodbye } from '../../lib/voice/spoken-text'
 import { callState, NO_CALL, type CallState } from './call-state'
 import { createLine, OUTSIDE } from './line'
-import { openingError } from './opening-error'
+import { lacksMicrophone, openingError } from './opening-error'
 import { instruct, openTalk, outcomeOf, reply } from './say'
 import { openSound } from './sound'
 import {
@@ -43,8 +43,8 @@ export interface CallOwner {
   readonly context: () => string
   /** Work that was handed out in the call goes on. */
   readonly busy: () => boolean
-  /** The call hung up by itself, while work goes on. */
-  readonly onAway: () => void
+  /** The line is free, but people still have to hear of work that goes on, or of these news. */
+  readonly onAway: (unheard: readonly News[]) => void
 }
 
 interface CallOptions {
@@ -79,7 +79,7 @@ export function createVoiceCall(
       { voice, isMute: kind === 'preview' },
       {
         event: (event) => current === talk && hear(talk, event),
-        lost: () => current === talk && finish(),
+        lost: (error) => current === talk && cutOff(talk, error ? openingError(error) : ''),
         interrupted: (interrupted) => current === talk && change({ interrupted }),
         microphone: (stream) => current === talk && measure('user', stream),
         voice(stream) {
@@ -91,6 +91,7 @@ export function createVoiceCall(
     )
     const told = news && { ...news, text: sayable(news.text) }
     const talk = createTalk({ line, sound, kind, news: told ?? null })
+    if (news) talk.unheard.push(news)
     current = talk
     line.listen(!talk.isHeld)
     state.set({
@@ -103,7 +104,10 @@ export function createVoiceCall(
     try {
       await line.open()
     } catch (error) {
-      if (current === talk) finish(openingError(error))
+      if (current !== talk) return
+      // Who has no microphone would be called in vain again.
+      if (lacksMicrophone(error)) talk.unheard.length = 0
+      cutOff(talk, openingError(error))
     }
   }
 
@@ -120,6 +124,20 @@ export function createVoiceCall(
     const isWanted = state.get().phase === 'ending'
     clean()
     change(isWanted ? { phase: 'idle', notice: '' } : { phase: 'ended', notice })
+  }
+
+  /** Nobody has hung up: what the person waits for is still to be told. */
+  function cutOff(talk: Talk, notice: string): void {
+    finish(notice)
+    if (!talk.isEnding && talk.kind !== 'preview') owe(talk, talk.agentWords)
+  }
+
+  /** @param words what the agent picks up from when it calls back */
+  function owe(talk: Talk, words: string): void {
+    const unheard = talk.unheard.splice(0)
+    if (unheard.length === 0 && !owner.busy()) return
+    lastSaid = words.trim().slice(-300)
+    owner.onAway(unheard)
   }
 
   const mute = (talk: Talk): void => {
@@ -156,6 +174,7 @@ export function createVoiceCall(
     talk.isSayingGoodbye = true
     talk.isEnding = true
     mute(talk)
+    owe(talk, '')
     void endAfterSpeech(talk)
   }
 
@@ -183,7 +202,7 @@ export function createVoiceCall(
         return
       }
       case 'session.closed':
-        return finish(reasonOf(textOf(event['reason'])))
+        return cutOff(talk, reasonOf(textOf(event['reason'])))
       case 'error':
         console.warn('[voice-call] error', event['error'])
         openMicrophone(talk)
@@ -246,10 +265,7 @@ export function createVoiceCall(
   }
 
   function leaveInSilence(talk: Talk): void {
-    if (owner.busy()) {
-      lastSaid = talk.agentWords.trim().slice(-300)
-      owner.onAway()
-    }
+    owe(talk, talk.agentWords)
     hangUp()
   }
 
@@ -287,6 +303,7 @@ export function createVoiceCall(
       current.isEnding = true
       current.endsAfterAnswer = true
       mute(current)
+      owe(current, '')
       return true
     },
     /** Answers whether there is a call in which it is told. */
@@ -294,12 +311,12 @@ export function createVoiceCall(
       const talk = current
       if (!talk || talk.isEnding || talk.kind === 'preview') return false
       const content = announcement(news)
-      if (!talk.isLive) {
-        talk.waiting.push(content)
-        return true
-      }
-      if (!instruct(talk, 'announce', content)) return false
+      if (!talk.isLive) talk.waiting.push(content)
+      else if (!instruct(talk, 'announce', content)) return false
+      talk.unheard.push(news)
       stay(talk)
+      // Who is asked needs time to think.
+      if (news.asks) talk.isAway = false
       talk.heardAt = Date.now()
       return true
     },

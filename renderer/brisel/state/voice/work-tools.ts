@@ -3,8 +3,7 @@ import { textOf } from '../../../../shared/json'
 import { wordsOf } from '../../../lib/message-of'
 import type { News } from '../../lib/voice/instructions'
 import { selectTask } from '../navigation'
-import { selection } from '../store/selection'
-import { shownTask } from '../store/shown-conversation'
+import { taskInView } from '../store/shown-conversation'
 import { agentLabel } from '../store/server'
 import { findTask } from '../store/tasks'
 import { currentIdOf } from '../store/work'
@@ -74,8 +73,7 @@ export function workTools({ work, armAway, tell, release }: Desk): CallTools {
         return `Not started: ${agent} is still working on "${busy.request}" in ${nameOfTask(task)}. Tell the user that, then queue this there with queue_for_vekko when it adds to that work, start it in a new task (task_id 'new') when it is separate work, or ask whether to stop that work and do this now (stop_task, then ask_vekko).`
       }
       const place = textOf(project) ? projectByName(textOf(project)) : undefined
-      const isShown = selection.get().route === 'task' && shownTask()?.id === task?.id
-      if (task && !isShown) selectTask(task.id)
+      if (task && taskInView()?.id !== task.id) selectTask(task.id)
       const target = task ? { taskId: task.id } : { newTask: true, project: place }
       const { item, sent } = await hand(request, target)
       follow(item, sent)
