@@ -104,6 +104,26 @@ test('a page that was built anew is led to where its reader was', async () => {
   expect(await next.frame.locator('#list').evaluate((list) => list.scrollTop)).toBe(300)
 })
 
+test('the way back keeps nothing in the name of the person', async () => {
+  const html = `<!doctype html><html><head></head><body><h1>Bread</h1><input type="checkbox" id="baked"
+    onchange="brisel.state = { baked: checked }; document.querySelector('h1').textContent = 'Baked'"></body></html>`
+  const first = await show(withPreview(html))
+  await first.frame.locator('#baked').click()
+  await expect.poll(() => first.last('state')).toMatchObject({ state: { baked: true } })
+  await expect.poll(() => first.last('snapshot')).toBeTruthy()
+  await expect.poll(async () => (await first.last('view'))?.['inputs']).toHaveLength(1)
+
+  const next = await show(withPreview(html))
+  await expect.poll(() => next.last('document-start')).toBeTruthy()
+  const view = await first.last('view')
+  await next.say({ source: 'vekko-preview-parent', type: 'restore', view })
+  await expect.poll(() => next.last('view-restored')).toMatchObject({ status: 'ok' })
+  // As long as a snapshot takes.
+  await next.page.waitForTimeout(500)
+  expect(await next.last('state')).toBeUndefined()
+  expect(await next.last('snapshot')).toBeUndefined()
+})
+
 test('what goes wrong in a page is told', async () => {
   const { heard } = await show(
     withPreview(`<!doctype html><html><head></head><body><img src="https://missing.invalid/a.png">

@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs'
 import { readFile } from 'node:fs/promises'
 import { basename, dirname, join, relative } from 'node:path'
 import { asText } from '../../../shared/json'
@@ -46,7 +47,8 @@ export const artifactRoutes = (stores: Stores, previews: Previews, hosted: Hoste
   }
   const onDesktop = (act: (path: string) => Promise<boolean>) => async (call: Call) => {
     const place = await placeOf(asText((await call.json()).path))
-    if (!place) return notFound('This file')
+    // A folder that opens without it would look as if it were there.
+    if (!place || !existsSync(place)) return notFound('This file')
     return (await act(place))
       ? json({ status: 'ok' })
       : refuse(501, 'This machine offers no program to show files with.')

@@ -19,9 +19,9 @@ function follow(writes: () => number): void {
   reportProblems(tellApp)
   reportSize(tellApp)
   openLinksOutside()
-  const takeState = keepState(tellApp)
 
   let isRestoring = false
+  const takeState = keepState(tellApp, () => isRestoring)
   const recorder = recordView({
     tell: (view) => tellApp('view', view),
     isPaused: () => isRestoring,

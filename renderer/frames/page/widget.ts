@@ -48,8 +48,14 @@ interface PageState {
   submit(message?: string): void
 }
 
-/** Keeps what a small app in an answer shows in step with the task that it stands in. */
-export function keepState(tell: Tell): (type: unknown, message: Record<string, unknown>) => void {
+/**
+ * Keeps what a small app in an answer shows in step with the task that it stands in.
+ * @param isPaused while it answers true, what changes is not the person's doing: to keep that would undo theirs
+ */
+export function keepState(
+  tell: Tell,
+  isPaused: () => boolean,
+): (type: unknown, message: Record<string, unknown>) => void {
   let state: unknown = null
   let isHanded = false
   const page: PageState = {
@@ -58,7 +64,7 @@ export function keepState(tell: Tell): (type: unknown, message: Record<string, u
     },
     set state(value) {
       state = value
-      tell('state', { state, handed: isHanded })
+      if (!isPaused()) tell('state', { state, handed: isHanded })
     },
     onstate: null,
     submit: (message = '') => tell('submit', { state, message }),
@@ -67,7 +73,8 @@ export function keepState(tell: Tell): (type: unknown, message: Record<string, u
 
   let timer = 0
   const changed = ({ isTrusted }: Event) => {
-    if (!isTrusted) return
+    // A click that is repeated changes its field as a person would.
+    if (!isTrusted || isPaused()) return
     clearTimeout(timer)
     timer = window.setTimeout(() => tell('snapshot', { snapshot: snapshot() }), SNAPSHOT_AFTER_MS)
   }

@@ -70,10 +70,14 @@ test('the server’s copy counts where this page has none', async () => {
   const end = keep(artifact, page)
   say({ type: 'document-start' })
   await expect.poll(() => got).toHaveLength(2)
-  expect(got).toEqual([
+  const kept = [
     { type: 'state', state: { flour: 7 } },
     { type: 'snapshot', snapshot: { text: 'Seven' } },
-  ])
+  ]
+  expect(got).toEqual(kept)
+  // The way back repeats clicks, which may have changed both.
+  say({ type: 'view-restored', status: 'ok' })
+  expect(got).toEqual([...kept, ...kept])
   end()
 })
 

@@ -126,6 +126,12 @@ export function keepInlineState(
     wasHanded = true
     page.post({ type: 'state', state })
   }
+  const handKept = () => {
+    const kept = readState(key)
+    if (kept) hand(kept.content)
+    const snapshot = snapshots.get(key)
+    if (snapshot) page.post({ type: 'snapshot', snapshot: parseJson(snapshot) })
+  }
   const save = hasServer ? (content: string) => stateFile.save(content) : null
   const frame = { receive: (content: string) => content !== exchanged && hand(content), save }
 
@@ -145,9 +151,7 @@ export function keepInlineState(
     early = null
     isReading = hasServer
     const kept = readState(key)
-    if (kept) hand(kept.content)
-    const snapshot = snapshots.get(key)
-    if (snapshot) page.post({ type: 'snapshot', snapshot: parseJson(snapshot) })
+    handKept()
     if (!hasServer) return
     const [state, shown] = await Promise.all(
       [stateFile, snapshotFile].map((file) => file.read().catch(() => '')),
@@ -173,10 +177,9 @@ export function keepInlineState(
     switch (message['type']) {
       case 'document-start':
         return void start()
-      case 'view-restored': {
-        const kept = readState(key)
-        return kept && hand(kept.content)
-      }
+      // What led the reader back has set the page anew.
+      case 'view-restored':
+        return handKept()
       case 'state': {
         const content = serializeState(message['state'])
         if (content === null || content === exchanged) return
