@@ -14,14 +14,19 @@ import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { BUILD_APP_VERSION } from '../../../shared/build-channel.gen'
 import { packRelease, type PageRelease, signBundle } from './pack-release'
 
 const { privateKey, publicKey } = generateKeyPairSync('ed25519')
 
-/** The app's own page is of 2.26.12.4.1. */
-const OWN = '2.26.12.4.1'
-const NEWER = '2.26.12.5.1'
-const NEWEST = '2.26.12.6.1'
+/** The app's own page is of this build, whatever that is by now. */
+const OWN = BUILD_APP_VERSION
+const daysLater = (days: number) =>
+  OWN.split('.')
+    .map((part, at) => (at === 3 ? Number(part) + days : part))
+    .join('.')
+const NEWER = daysLater(1)
+const NEWEST = daysLater(2)
 
 let home: string
 let host: Server
@@ -96,7 +101,7 @@ test('a newer page is found, fetched once for all who ask, and shown from then o
 
 test.each([
   ['the app’s own', OWN],
-  ['an older', '2.26.11.5.1'],
+  ['an older', daysLater(-1)],
 ])('%s version is neither offered nor shown', async (_what, version) => {
   publish({ version })
   const app = await startApp()
@@ -181,8 +186,8 @@ test('a page that failed goes for good, and the one before it comes back', async
   expect(next.shown()).toBe(NEWER)
   expect(await next.checkForUIUpdate()).toMatchObject({ updateAvailable: false })
   expect(await next.applyUIUpdate()).toBe(false)
-  publish({ version: '2.26.12.7.1' })
-  expect(await next.checkForUIUpdate()).toMatchObject({ newVersion: '2.26.12.7.1' })
+  publish({ version: daysLater(3) })
+  expect(await next.checkForUIUpdate()).toMatchObject({ newVersion: daysLater(3) })
   expect(existsSync(cache('rejected.json'))).toBe(false)
 })
 

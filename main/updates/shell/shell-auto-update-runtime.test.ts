@@ -8,7 +8,8 @@ import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { appUpdateSettings } from '../../../shared/updates/shell-update-feed'
 
-const NEWER = '2.261205.1'
+/** Newer than any build of this century. */
+const NEWER = '2.991205.1'
 const INSTALLER = randomBytes(300_000)
 
 let home: string
