@@ -1,10 +1,9 @@
 import { useTexts } from '../../../lib/i18n'
 import { useStore } from '../../../lib/store'
-import { Icon } from '../../../ui'
 import { artifactTitle } from '../../lib/artifacts/artifact-files'
 import { openArtifact } from '../../state/artifacts/opened'
 import { artifacts } from '../../state/data/artifacts'
-import { artifactIcon } from './rail-artifacts'
+import { ArtifactFileIcon } from './ArtifactFileIcon'
 import './artifact-ref-pill.css'
 
 export interface ArtifactRefPillProps {
@@ -13,6 +12,8 @@ export interface ArtifactRefPillProps {
   readonly fallbackTitle?: string
 }
 
+const UNKNOWN = { type: 'html-app' }
+
 /** Names an artifact within a text, and opens it. */
 export function ArtifactRefPill({ slug, fallbackTitle = '' }: ArtifactRefPillProps) {
   const t = useTexts('artifacts')
@@ -20,7 +21,7 @@ export function ArtifactRefPill({ slug, fallbackTitle = '' }: ArtifactRefPillPro
   const title = artifact ? artifactTitle(artifact) : fallbackTitle || slug
   const content = (
     <>
-      <Icon of={artifact ? artifactIcon(artifact) : 'globe'} size={14} />
+      <ArtifactFileIcon artifact={artifact ?? UNKNOWN} size={14} />
       <span className="cut">{title}</span>
     </>
   )

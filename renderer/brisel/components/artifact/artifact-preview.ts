@@ -4,9 +4,10 @@ import type { PreviewType } from '../../../../shared/document-preview'
 import { sharedTranslator } from '../../../lib/i18n'
 import { onAnswer } from '../../../lib/on-answer'
 import { host } from '../../../platform/host'
-import { mountArtifactPreview, previewArtifact } from '../../api/artifacts'
+import { mountArtifactPreview, previewArtifact, type MountedPreview } from '../../api/artifacts'
 import { artifactFileName } from '../../lib/artifacts/artifact-files'
 import {
+  artifactExtension,
   isHtmlArtifact,
   isImageArtifact,
   isLiveApp,
@@ -18,6 +19,7 @@ import { isOrgMode } from '../../lib/feature-flags'
 import { previewLoadErrorText } from '../../lib/artifacts/load-errors'
 import { openPageMemory, type PageMemory } from '../../state/artifacts/page-memory'
 import { canPreviewDocument, documentPreviewType } from '../document-preview/preview-type'
+import { readDraftText } from './draft-text'
 import {
   hostedPageSource,
   pageAddress,
@@ -56,19 +58,50 @@ export type ArtifactPreview =
 
 async function readText(path: string): Promise<ArtifactPreview> {
   const answer = await previewArtifact(path)
+  if (typeof answer['content'] !== 'string') {
+    throw new Error(sharedTranslator('artifacts')('viewer.noContent'))
+  }
+  const totalRows = Number(answer['total_rows']) || undefined
+  return textPreview(path, {
+    text: textOf(answer['content']),
+    isCut: answer['truncated'] === true,
+    totalRows,
+  })
+}
+
+interface ReadText {
+  readonly text: string
+  readonly isCut: boolean
+  readonly totalRows?: number
+}
+
+function textPreview(name: string, { text, isCut, totalRows }: ReadText): ArtifactPreview {
   const t = sharedTranslator('artifacts')
-  if (typeof answer['content'] !== 'string') throw new Error(t('viewer.noContent'))
-  const text = textOf(answer['content'])
-  const isCut = answer['truncated'] === true
-  if (/\.csv$/i.test(path)) {
-    const totalRows = Number(answer['total_rows']) || undefined
+  if (/\.csv$/i.test(name)) {
     const preview = csvPreview(text, { truncated: isCut, totalRows })
     if (!preview) return { kind: 'plain', text: '', note: '' }
     const note = preview.isTruncated ? csvTruncationNote(preview) : ''
     return { kind: 'markdown', text: preview.table, note }
   }
-  const kind = /\.txt$/i.test(path) ? 'plain' : 'markdown'
+  const kind = /\.txt$/i.test(name) ? 'plain' : 'markdown'
   return { kind, text, note: isCut ? t('previewUtils.truncated') : '' }
+}
+
+/** A page with a backend of its own, which the server leads to. */
+function proxiedPage(mounted: MountedPreview, page: PageVersion): ArtifactPreview {
+  const t = sharedTranslator('artifacts')
+  const { artifactDir, backendRunning, launchError, proxyUrl } = mounted
+  const fail = (reason: string) => ({ kind: 'failed', reason }) as const
+  if (!artifactDir) return fail(t('viewer.noArtifactDir'))
+  if (!backendRunning) return fail(launchError || t('viewer.backendFailed'))
+  if (!URL.canParse(proxyUrl)) return fail(t('viewer.proxyUnavailable'))
+  const address = new URL(proxyUrl)
+  address.protocol = location.protocol
+  address.hostname = location.hostname
+  // There it would have what the app has.
+  const own = [location.origin, new URL(host.getApiOrigin(), location.href).origin]
+  if (own.includes(address.origin)) return fail(t('viewer.proxyUnavailable'))
+  return { kind: 'page', url: pageAddress(address.href, page), isApp: true }
 }
 
 async function readPreview(artifact: ArtifactRecord, page: PageVersion): Promise<ArtifactPreview> {
@@ -89,13 +122,22 @@ async function readPreview(artifact: ArtifactRecord, page: PageVersion): Promise
   if (host.isWeb && isOrgMode() && isLiveApp(artifact)) {
     return { kind: 'page', ...(await publishedAppSource(artifact, page)) }
   }
+  if (!path && draftUrl && !isLiveApp(artifact)) {
+    const url = pageAddress(draftUrl, page)
+    if (isImageArtifact(artifact)) return { kind: 'image', url }
+    if (isTextFile(artifact)) {
+      return textPreview(artifactExtension(artifact), await readDraftText(url))
+    }
+  }
   if (!path) return { kind: 'failed', reason: t('viewer.noLocalPath') }
   if (isTextFile({ path })) return readText(path)
   const isImage = isImageArtifact({ path })
-  const [{ url, launchError }, memory] = await Promise.all([
+  const [mounted, memory] = await Promise.all([
     mountArtifactPreview(path),
     isImage ? null : openPageMemory(artifact),
   ])
+  if (mounted.kind === 'proxy') return proxiedPage(mounted, page)
+  const { url, launchError } = mounted
   if (!url) return { kind: 'failed', reason: launchError || t('viewer.noMountUrl') }
   return { kind: isImage ? 'image' : 'page', url: pageAddress(url, page), memory }
 }

@@ -55,11 +55,23 @@ test.each([
   ['nowhere', () => new Response('', { status: 404 })],
 ])('where links lead %s, the page itself goes into the frame', async (_, answered) => {
   setDraftLinksEnabled(true)
-  answer({ '/link': answered, '/index.html': page, '/look.css': () => new Response('p{}') })
+  answer({
+    '/link': answered,
+    '/index.html': page,
+    '/look.css': () => new Response('p{}'),
+    '/health/': () => Response.json({ draft_links: false }),
+  })
   const { document } = await hostedPageSource(artifact, { version: '3' })
   expect(document).toMatch(/<head><meta http-equiv="Content-Security-Policy" content="frame-src/)
   expect(document).toContain('<style>p{}</style>')
   expect(isDraftLinksEnabled()).toBe(false)
+})
+
+test('one page that is gone does not end the links of a server that has them', async () => {
+  setDraftLinksEnabled(true)
+  answer({ '/health/': () => Response.json({ draft_links: true }) })
+  await expect(hostedPageSource(artifact, { version: '3' })).rejects.toThrow()
+  expect(isDraftLinksEnabled()).toBe(true)
 })
 
 test('a refusal is told in words', async () => {

@@ -58,12 +58,19 @@ async function askDraftLink(
   return { url: link.href, lastsMs: linkLastsMs(answer['expiresAt']) }
 }
 
+/** The artifact may be what is missing. */
+const hasNoLinks = (): Promise<boolean> =>
+  host.checkConfigured().then(
+    ({ draftLinks }) => draftLinks !== true,
+    () => false,
+  )
+
 /** Some servers have no such links, or refuse them: then none is asked for again. */
-function noteRefusal(error: unknown): boolean {
+async function noteRefusal(error: unknown): Promise<boolean> {
   const reason =
     messageOf(error) === NO_LINK
       ? 'draft_link_refused'
-      : refusalStatus(error) === 404 && 'draft_links_off'
+      : refusalStatus(error) === 404 && (await hasNoLinks()) && 'draft_links_off'
   if (!reason) return false
   diagnostic(SCOPE, 'WARNING', reason, error)
   setDraftLinksEnabled(false)
@@ -116,7 +123,7 @@ export async function hostedPageSource(
         const { url, lastsMs } = await askDraftLink(artifact)
         return { url: pageAddress(url, page), lastsMs }
       } catch (error) {
-        if (!noteRefusal(error)) throw error
+        if (!(await noteRefusal(error))) throw error
       }
     }
     return await loadDraft(pageAddress(artifact.draftUrl ?? '', page))
@@ -138,7 +145,7 @@ export async function openDraftTab(artifact: ArtifactRecord): Promise<void> {
     tab.location.href = (await askDraftLink(artifact)).url
   } catch (error) {
     tab.close()
-    noteRefusal(error)
+    await noteRefusal(error)
     const fallback = sharedTranslator('artifacts')('viewer.openInBrowserFailed')
     throw new Error(previewLoadErrorText(error, fallback), { cause: error })
   }

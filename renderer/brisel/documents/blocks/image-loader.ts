@@ -1,9 +1,7 @@
 import { createContext, useContext, useEffect, useMemo, useState } from 'react'
+import type { DraftImageLoader } from '../../components/artifact/draft-images'
 
-/** Answers nothing for an address that it does not serve. */
-export type DocImageLoader = (src: string) => Promise<Blob> | undefined
-
-export const DocImageLoaderContext = createContext<DocImageLoader | null>(null)
+export const DocImageLoaderContext = createContext<DraftImageLoader | null>(null)
 
 /** The address under which a picture can be drawn. None while it is fetched, or where that failed. */
 export function useDocImageSrc(src: string): string | undefined {

@@ -15,6 +15,8 @@ export interface OpenedArtifact {
   readonly taskId: string | null
   /** The share menu is what it was opened for. */
   readonly asksToShare: boolean
+  /** What people say about it is what it was opened for. */
+  readonly showsComments: boolean
   /** Where in it the person was. Null begins at its top. */
   readonly view: ViewRecord | null
 }
@@ -23,7 +25,7 @@ export const openedArtifact = createStore<OpenedArtifact | null>(null)
 
 let openings = 0
 
-type Opening = Pick<OpenedArtifact, 'asksToShare' | 'view'>
+type Opening = Pick<OpenedArtifact, 'asksToShare' | 'showsComments' | 'view'>
 
 function open(artifact: ArtifactRecord, how: Opening): void {
   const isInTask = selection.get().route === 'task'
@@ -37,10 +39,14 @@ function open(artifact: ArtifactRecord, how: Opening): void {
 
 /** A document that is written together stands beside its task. All else opens above the screen. */
 export const openArtifact = (artifact: ArtifactRecord, view: ViewRecord | null = null): void =>
-  open(artifact, { asksToShare: false, view })
+  open(artifact, { asksToShare: false, showsComments: false, view })
 
 /** Opens it with the menu in which it is shared. */
 export const openToShare = (artifact: ArtifactRecord): void =>
-  open(artifact, { asksToShare: true, view: null })
+  open(artifact, { asksToShare: true, showsComments: false, view: null })
+
+/** Opens it with what people say about it. */
+export const openComments = (artifact: ArtifactRecord): void =>
+  open(artifact, { asksToShare: false, showsComments: true, view: null })
 
 export const closeArtifact = (): void => openedArtifact.set(null)

@@ -9,11 +9,13 @@ import { canOpenDraftTab, openDraftTab } from '../../components/artifact/hosted-
 import { canDownload, isLiveApp, type ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
 import { liveAppKey, safeHttpAddress } from '../../lib/artifacts/live-apps'
 import { useLiveAppsEnabled } from '../../lib/feature-flags'
+import { shareStateFingerprint } from '../../lib/sharing/fingerprint'
 import { myLiveApps } from '../../state/data/live-apps'
 import { deleteWithPage } from '../../state/actions/artifacts'
 import { downloadArtifact } from '../../state/artifacts/download'
 import { closeArtifact } from '../../state/artifacts/opened'
 import { confirm } from '../../state/dialogs'
+import { logUnpublish } from '../../state/publishing/share-events'
 import { useSession } from './session'
 
 type Act = () => void
@@ -26,6 +28,13 @@ export interface ArtifactActions {
   readonly openFolder: Act | null
   readonly openInTab: Act | null
   readonly download: (() => Promise<boolean>) | null
+}
+
+/** Where an app with a server of its own runs. Empty while it doesn't. */
+export function useRunningAddress(artifact: ArtifactRecord): string {
+  const run = useStore(myLiveApps).get(liveAppKey(artifact.projectId, artifact.slug))
+  const isRun = useLiveAppsEnabled() && isLiveApp(artifact)
+  return isRun && run?.state === 'running' ? safeHttpAddress(run.address) : ''
 }
 
 /** Each says itself what went wrong, where the artifact stands. */
@@ -45,10 +54,8 @@ export function useArtifactActions(artifact: ArtifactRecord): ArtifactActions {
         (error: unknown) => failure.set(messageOf(error, fallback)),
       )
     }
-  const runs = useStore(myLiveApps)
-  const run = runs.get(liveAppKey(artifact.projectId, artifact.slug))
   const isRun = useLiveAppsEnabled() && isLiveApp(artifact)
-  const address = isRun && run?.state === 'running' ? safeHttpAddress(run.address) : ''
+  const address = useRunningAddress(artifact)
   const openFile = isHere
     ? attempt(() => host.openPath(path), t('viewer.openArtifactFailed'))
     : null
@@ -75,7 +82,9 @@ export function useArtifactActions(artifact: ArtifactRecord): ArtifactActions {
         busyLabel: t('status.deleting'),
         destructive: true,
         act: async () => {
+          const before = shareStateFingerprint(artifact)
           note = await deleteWithPage(artifact)
+          logUnpublish({ artifact, entry: 'viewer_delete' }, before, note !== '')
         },
         failedText: t('viewer.deleteFailed'),
       }).then((isGone) => {

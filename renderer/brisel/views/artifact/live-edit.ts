@@ -22,8 +22,9 @@ export function createLayers(
   draftUrl: string,
   workspace: Workspace,
   { reader, load }: PageLoading,
+  opensWith: ViewerLayer | null = null,
 ): Layers {
-  const shown = createStore(readLayer())
+  const shown = createStore(opensWith ?? readLayer())
   /** Where the person is in the page that they write in. */
   let editedView: ViewRecord | null = null
   const canvas = createCanvas({

@@ -80,7 +80,12 @@ export function createViewerSession(opened: OpenedArtifact): ViewerSession {
     workspace,
     quickEdits,
     suggestions,
-    layers: createLayers(artifact.draftUrl ?? '', workspace, loading),
+    layers: createLayers(
+      artifact.draftUrl ?? '',
+      workspace,
+      loading,
+      opened.showsComments ? 'comments' : null,
+    ),
     review,
     publication,
     publishReview,

@@ -7,7 +7,7 @@ import { ItemButton } from '../../components/collection/ItemButton'
 import { ItemActions, ItemCard, ListItem } from '../../components/collection/items'
 import { MoreActionsMenu } from '../../components/collection/MoreActionsMenu'
 import type { CollectionView } from '../../components/collection/use-collection-view'
-import { artifactIcon } from '../../components/artifact/rail-artifacts'
+import { ArtifactFileIcon } from '../../components/artifact/ArtifactFileIcon'
 import { artifactFileName, isDocArtifact } from '../../lib/artifacts/artifact-files'
 import { isHtmlArtifact, isLiveApp, type ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
 import {
@@ -52,7 +52,7 @@ export const ArtifactItem = memo(function ArtifactItem(props: ArtifactItemProps)
   return (
     <Item
       className="artifact"
-      leading={<Icon of={artifactIcon(artifact)} />}
+      leading={<ArtifactFileIcon artifact={artifact} />}
       title={title}
       busy={phase === 'deleting'}
       onActivate={() => openBest(artifact)}

@@ -1,8 +1,7 @@
 import { useTexts } from '../../../lib/i18n'
 import { Badge, cx, Icon, Spinner } from '../../../ui'
 import { useOrgMode } from '../../lib/feature-flags'
-import { openArtifact } from '../../state/artifacts/opened'
-import { rememberLayer } from '../../state/artifacts/viewer-layers'
+import { openComments } from '../../state/artifacts/opened'
 import type { Phase } from './artifact-actions'
 import type { ListedArtifact } from './artifact-list'
 import { useOpenComments } from './comment-counts'
@@ -79,10 +78,7 @@ function OpenComments({ listed: { artifact } }: Pick<ShareStatusProps, 'listed'>
       className="artifact-comments"
       aria-label={label}
       title={`${label}\n${t('artifactsView.openCommentsHint')}`}
-      onClick={() => {
-        rememberLayer('comments')
-        openArtifact(artifact)
-      }}
+      onClick={() => openComments(artifact)}
     >
       <Icon of="comment" size={12} />
       {count > MOST_COUNTED ? `${MOST_COUNTED}+` : count}

@@ -10,6 +10,7 @@ import {
 import { fetchAuthResource, useAuthenticatedObjectUrl } from '../../../state/auth-files'
 import { useKnownArtifact } from '../../../state/data/artifacts'
 import { useArtifactPreview } from '../../artifact/artifact-preview'
+import { useDraftImageLoader } from '../../artifact/draft-images'
 import { createPagePort } from '../../artifact/page-port'
 import { PageFrame, type PageFrameProps } from '../../artifact/PageFrame'
 import { DocumentPreview, type DocumentPreviewProps } from '../../document-preview/DocumentPreview'
@@ -47,7 +48,9 @@ export function ArtifactStill(props: ArtifactStillProps) {
 
 function NearStill({ artifact, title }: ArtifactStillProps) {
   const known = useKnownArtifact(artifact)
-  const preview = useArtifactPreview(known, { version: String(known.mtime ?? 0) })
+  const version = String(known.mtime ?? 0)
+  const preview = useArtifactPreview(known, { version })
+  const loadImage = useDraftImageLoader(known.draftUrl, version)
   switch (preview.kind) {
     case 'page':
       return <PageStill key={preview.url} {...preview} title={title} />
@@ -58,7 +61,11 @@ function NearStill({ artifact, title }: ArtifactStillProps) {
     case 'markdown':
       return (
         <div className="artifact-still-view" data-seen>
-          <MarkdownContent text={preview.text.slice(0, FIRST_LETTERS)} enableForms={false} />
+          <MarkdownContent
+            text={preview.text.slice(0, FIRST_LETTERS)}
+            enableForms={false}
+            loadImage={loadImage}
+          />
         </div>
       )
     case 'plain':

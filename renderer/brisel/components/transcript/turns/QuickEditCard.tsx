@@ -4,6 +4,8 @@ import { Badge, cx, Icon } from '../../../../ui'
 import { formatClock } from '../../../lib/turn/message-rules'
 import type { QuickEdit } from '../../../lib/turn/quick-edits'
 import { ArtifactRefPill } from '../../artifact/ArtifactRefPill'
+import { useTranscript } from '../../chat/transcript-context'
+import { ReportContentButton } from '../../common/ReportContentButton'
 import type { QuickEditsRow } from '../message-rows'
 import '../../chat/steps/steps.css'
 import './turns.css'
@@ -31,8 +33,12 @@ export function QuickEditCard({ row }: { readonly row: QuickEditsRow }) {
         <span className="quick-edits-count">{t('quickEditCard.count', { count })}</span>
       </header>
       <ul>
-        {shown.map((edit) => (
-          <EditRow key={`${edit.messageId} ${edit.editId}`} edit={edit} />
+        {shown.map((edit, at) => (
+          <EditRow
+            key={`${edit.messageId} ${edit.editId}`}
+            edit={edit}
+            endsMessage={shown[at + 1]?.messageId !== edit.messageId}
+          />
         ))}
       </ul>
       {count > SHOWN_AT_FIRST && (
@@ -44,9 +50,16 @@ export function QuickEditCard({ row }: { readonly row: QuickEditsRow }) {
   )
 }
 
-function EditRow({ edit }: { readonly edit: QuickEdit }) {
+interface EditRowProps {
+  readonly edit: QuickEdit
+  /** The next one belongs to another message. */
+  readonly endsMessage: boolean
+}
+
+function EditRow({ edit, endsMessage }: EditRowProps) {
   const t = useTexts('artifacts')
-  const { request, summary, undone, at } = edit
+  const { taskId: conversationId } = useTranscript()
+  const { request, summary, undone, at, messageId } = edit
   return (
     <li className={cx('log-row', undone && 'is-undone')}>
       <span className="log-mark">
@@ -57,6 +70,9 @@ function EditRow({ edit }: { readonly edit: QuickEdit }) {
         {summary || t('quickEdit.applied')}
         {undone && <Badge size="sm">{t('quickEditCard.undone')}</Badge>}
       </span>
+      {endsMessage && messageId && (
+        <ReportContentButton what={{ kind: 'message', conversationId, messageId }} />
+      )}
       <span className="log-time">{formatClock(at)}</span>
     </li>
   )

@@ -89,8 +89,8 @@ function PageChanges({ isByLine }: { readonly isByLine: boolean }) {
   const { changes, selected, error } = state
   return (
     <>
-      <div className="panel-body">
-        {changes.length > 0 && (
+      {changes.length > 0 && (
+        <div className="panel-body">
           <section aria-label={t('liveEditPanel.changes.title')}>
             <p className="panel-label">
               {t('liveEditPanel.changes.title')} · {changes.length}
@@ -99,9 +99,13 @@ function PageChanges({ isByLine }: { readonly isByLine: boolean }) {
               <ChangeRow key={change.id} change={change} />
             ))}
           </section>
-        )}
-      </div>
-      <output className="panel-guide" data-error={(error && !isByLine) || undefined}>
+        </div>
+      )}
+      <output
+        className="panel-guide"
+        data-alone={changes.length === 0 || undefined}
+        data-error={(error && !isByLine) || undefined}
+      >
         {selected && !isByLine && <span className="panel-guide-dot" />}
         <b>{t(isByLine ? 'htmlEditor.htmlSource' : 'htmlEditor.editing')}</b>
         {isByLine ? t('htmlEditor.advancedMode') : guidanceOf(state, t)}

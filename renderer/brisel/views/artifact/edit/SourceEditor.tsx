@@ -1,6 +1,7 @@
 import type { KeyboardEvent } from 'react'
 import { useTexts } from '../../../../lib/i18n'
 import { useStore } from '../../../../lib/store'
+import { useDraftImageLoader } from '../../../components/artifact/draft-images'
 import { MarkdownContent } from '../../../components/markdown/MarkdownContent'
 import { useSession } from '../session'
 import './edit.css'
@@ -8,7 +9,8 @@ import './edit.css'
 /** The artifact as it is written. Markdown has its rendering beside it. */
 export function SourceEditor() {
   const t = useTexts('artifacts')
-  const { workspace } = useSession()
+  const { workspace, opened } = useSession()
+  const loadImage = useDraftImageLoader(opened.artifact.draftUrl)
   const { source, draft } = useStore(workspace.state)
   const path = source?.path ?? ''
   const isMarkdown = /\.md$/i.test(path)
@@ -41,7 +43,7 @@ export function SourceEditor() {
             <span className="cut">{t('sourceEditor.live')}</span>
           </p>
           <div className="text-preview">
-            <MarkdownContent text={draft} enableForms={false} />
+            <MarkdownContent text={draft} enableForms={false} loadImage={loadImage} />
           </div>
         </section>
       )}

@@ -4,7 +4,7 @@ import { Icon, IconButton } from '../../../../ui'
 import { useCopy } from '../../../components/common/use-copy'
 import { artifactTitle } from '../../../lib/artifacts/artifact-files'
 import type { ArtifactRecord } from '../../../lib/artifacts/artifact-kinds'
-import { useArtifactActions } from '../actions'
+import { useArtifactActions, useRunningAddress } from '../actions'
 import { showAddress } from './address'
 import './head.css'
 
@@ -14,16 +14,21 @@ const COPIED_MS = 1400
 export function AddressPill({ artifact }: { readonly artifact: ArtifactRecord }) {
   const t = useTexts('artifacts')
   const { publishedUrl, draftUrl } = artifact
-  const address = publishedUrl || (draftUrl ? new URL(draftUrl, host.getApiOrigin()).href : '')
+  const running = useRunningAddress(artifact)
+  const kind = running ? 'live' : publishedUrl ? 'published' : 'draft'
+  const draft = draftUrl ? new URL(draftUrl, host.getApiOrigin()).href : ''
+  const address = running || publishedUrl || draft
   const { state, copy } = useCopy(COPIED_MS)
   const isCopied = state === 'copied'
   const { openInTab } = useArtifactActions(artifact)
   const shown = address || artifact.slug || artifactTitle(artifact)
   const { head, tail } = showAddress(shown)
   return (
-    <div className="artifact-address-pill" data-kind={publishedUrl ? 'published' : 'draft'}>
-      <Icon of={publishedUrl ? 'globe' : 'doc'} size={14} />
-      {!publishedUrl && <span className="artifact-address-pill-draft">{t('address.draft')}</span>}
+    <div className="artifact-address-pill" data-kind={kind}>
+      <Icon of={kind === 'draft' ? 'doc' : 'globe'} size={14} />
+      {kind === 'draft' && (
+        <span className="artifact-address-pill-draft">{t('address.draft')}</span>
+      )}
       <span className="artifact-address-pill-text" title={shown}>
         <bdi>
           {head && <span className="artifact-address-pill-head">{head}</span>}

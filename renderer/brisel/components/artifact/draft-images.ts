@@ -1,7 +1,9 @@
 import { useMemo } from 'react'
 import { host } from '../../../platform/host'
 import { fetchAuthBlob } from '../../state/auth-files'
-import type { DocImageLoader } from './image-loader'
+
+/** Answers nothing for an address that it does not serve. */
+export type DraftImageLoader = (src: string) => Promise<Blob> | undefined
 
 /** How the server names what lies beside a document: up to its id, then the file. */
 const DRAFT = /^\/api\/v1\/artifacts\/drafts\/[^/]+\/[^/]+\//
@@ -39,13 +41,13 @@ async function fetchImage(address: string): Promise<Blob> {
 }
 
 /** Fetches the pictures that lie beside a document, each once. */
-function createDraftImageLoader(draftUrl: string): DocImageLoader {
+function createDraftImageLoader(draftUrl: string, version: string): DraftImageLoader {
   const fetched = new Map<string, Promise<Blob>>()
   return (src) => {
     const origin = new URL(host.getApiOrigin(), location.href).origin
     const address = draftUrl ? resolveDraftImage(src, draftUrl, origin) : null
     if (!address) return undefined
-    const known = fetched.get(address) ?? fetchImage(address)
+    const known = fetched.get(address) ?? fetchImage(versioned(address, version))
     fetched.set(address, known)
     // Another look may find what was not there yet.
     known.catch(() => fetched.delete(address))
@@ -53,5 +55,12 @@ function createDraftImageLoader(draftUrl: string): DocImageLoader {
   }
 }
 
-export const useDraftImageLoader = (draftUrl: string): DocImageLoader =>
-  useMemo(() => createDraftImageLoader(draftUrl), [draftUrl])
+function versioned(address: string, version: string): string {
+  const url = new URL(address)
+  if (version) url.searchParams.set('v', version)
+  return url.href
+}
+
+/** @param version with another one, pictures are fetched anew */
+export const useDraftImageLoader = (draftUrl = '', version = ''): DraftImageLoader =>
+  useMemo(() => createDraftImageLoader(draftUrl, version), [draftUrl, version])
