@@ -65,6 +65,7 @@ const ENTERED = {
   'habits.html': ['Read ten pages (1 of 7)'],
   'shopping.html': ['Bread', 'Salt', '2 things to buy'],
   'game.html': ['High score: 30'],
+  'diary.html': ['Written: Rained all day'],
 }
 
 async function useAll(app: JourneyApp): Promise<void> {
@@ -85,6 +86,13 @@ async function useAll(app: JourneyApp): Promise<void> {
     await whileItLoads(app, () => app.press('Enter'))
     expect(await shown(app)).toContain(item)
   }
+  await close(app)
+
+  // It saves only when it is closed.
+  await make(app, 'diary.html')
+  expect(await shown(app)).toContain('Nothing written yet')
+  await app.press('Tab')
+  await app.type('Rained all day')
   await close(app)
 
   await make(app, 'game.html')

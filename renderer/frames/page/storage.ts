@@ -138,12 +138,16 @@ export function keepStorage(tell: Tell): () => number {
   let isEnding = false
   let isLeaving = false
   let waiting: KeptChange[] = []
+  /** What a page says on its way out comes from nobody's frame any more. */
+  const lastWords = new MessageChannel()
   const hold = () => {
     if (isEnding && kept && !isLeaving) window.name = frameNameOf({ local, session })
   }
   const send = () => {
     // By itself a page may only tidy up. What a person did is worth more.
-    tell('kept', { changes: waiting, isByPerson: navigator.userActivation.isActive })
+    const news = { changes: waiting, isByPerson: navigator.userActivation.isActive }
+    tell('kept', news)
+    if (isEnding) lastWords.port1.postMessage(news)
     waiting = []
   }
   const localStorage = createStorage(local, (name, value) => {
@@ -170,7 +174,11 @@ export function keepStorage(tell: Tell): () => number {
     isEnding = true
     hold()
   })
+  // A frame that is taken away asks no page whether it may close, and many save just then.
+  addEventListener('pagehide', () => {
+    if (!isEnding) dispatchEvent(new Event('beforeunload', { cancelable: true }))
+  })
   hearOthers(local, localStorage)
-  tell('kept', { changes: [] })
+  tell('kept', { changes: [] }, [lastWords.port2])
   return count
 }

@@ -90,13 +90,20 @@ function createMemory(save: (changes: readonly KeptChange[]) => Promise<void>): 
         // The page has no origin of its own that could be named here.
         frame.contentWindow?.postMessage(message, '*')
       }
-      const hear = ({ source, data }: MessageEvent<unknown>) => {
+      const takeNews = (data: unknown) => {
+        if (isOnlyShown || !isRecord(data)) return
+        take(readKeptChanges(data['changes']), data['isByPerson'] === true, tell)
+      }
+      const hear = ({ source, data, ports }: MessageEvent<unknown>) => {
         if (source !== frame.contentWindow || !isRecord(data)) return
         if (data['source'] !== 'vekko-preview' || data['type'] !== 'kept') return
         const late = missed ?? []
         missed = null
         for (const news of late) tell(...news)
-        if (!isOnlyShown) take(readKeptChanges(data['changes']), data['isByPerson'] === true, tell)
+        takeNews(data)
+        // By this it still tells what it saves while it is being closed.
+        const [lastWords] = ports
+        if (lastWords) lastWords.onmessage = (event: MessageEvent<unknown>) => takeNews(event.data)
       }
       views.add(tell)
       const end = onEvent(window, 'message', hear)
