@@ -1,5 +1,5 @@
 // Small apps that remember what people enter, as models write them who know nothing of this app.
-import { mkdtemp, readdir, readFile, rm } from 'node:fs/promises'
+import { mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
@@ -126,6 +126,33 @@ test('what fails in a page that the person has opened reaches the model', async 
     await app.press('Enter')
     await expect.poll(() => asked.at(-1)).toContain('Add does nothing')
     expect(asked.at(-1)).toContain('addEntry is not defined')
+  })
+})
+
+test('what fails in a small app within an answer reaches the model, too', async () => {
+  await journey('a broken app in an answer', { isSetUp: true }, async (app) => {
+    await app.click('#root textarea')
+    await app.type('/scenario widget')
+    await app.press('Enter')
+    await app.see('.artifact-inline-preview iframe')
+    const files = await readdir(app.home, { recursive: true })
+    const file = files.find((name) => name.endsWith('morning.html')) ?? ''
+    await writeFile(join(app.home, file), '<!doctype html><script>addEntry()</script>')
+    await app.evaluate(`{
+      const send = fetch
+      globalThis.sent = ''
+      globalThis.fetch = (address, request) => {
+        if (String(address).endsWith('/responses')) globalThis.sent += request?.body
+        return send(address, request)
+      }
+      void dispatchEvent(new Event('focus'))
+    }`)
+    await app.see('.artifact-inline-preview .preview-errors-button')
+    await app.click('.composer-frame textarea')
+    await app.type('It stays empty')
+    await app.press('Enter')
+    await expect.poll(() => app.evaluate('globalThis.sent')).toContain('It stays empty')
+    expect(await app.evaluate('globalThis.sent')).toContain('addEntry is not defined')
   })
 })
 

@@ -1,9 +1,10 @@
-import { useEffect, useState } from 'react'
+import { useEffect, useEffectEvent, useState } from 'react'
 import type { ViewRecord } from '../../../../../shared/preview-view'
 import { useIsNear } from '../../../../lib/page/use-is-near'
 import type { ArtifactRecord } from '../../../lib/artifacts/artifact-kinds'
 import { problemsAfter, type PageProblem } from '../../../lib/artifacts/page-problems'
 import { parseViewRecord } from '../../../lib/artifacts/view-record'
+import { notePageProblems } from '../../../state/store/page-problems'
 import { shownTask } from '../../../state/store/shown-conversation'
 import { useKnownArtifact } from '../../../state/data/artifacts'
 import { useArtifactPreview } from '../../artifact/artifact-preview'
@@ -35,20 +36,25 @@ export function InlineArtifactPreview(props: InlineArtifactPreviewProps) {
   const known = useKnownArtifact(artifact)
   useInlineState(known, port, shownTask()?.id ?? null)
   const preview = useArtifactPreview(known, { version: String(known.mtime ?? 0) }, isNear)
-  useEffect(
-    () =>
-      port.listen((message) => {
-        setProblems((all) => problemsAfter(all, message))
-        const { type, content } = message
-        if (type === 'document-start') onView(null)
-        const view = parseViewRecord(message)
-        if (view) onView(view)
-        if (type !== 'size' || typeof content !== 'number') return
-        if (!(content > 0 && content <= MOST_CONTENT)) return
-        setHeight(Math.min(MOST_HEIGHT, Math.max(LEAST_HEIGHT, Math.ceil(content))))
-      }),
-    [port, onView],
-  )
+  const take = useEffectEvent((found: readonly PageProblem[]) => {
+    setProblems(found)
+    notePageProblems(shownTask()?.id ?? null, known.id ?? '', { title, problems: found })
+  })
+  useEffect(() => {
+    let found: readonly PageProblem[] = []
+    return port.listen((message) => {
+      const now = problemsAfter(found, message)
+      if (now !== found) take(now)
+      found = now
+      const { type, content } = message
+      if (type === 'document-start') onView(null)
+      const view = parseViewRecord(message)
+      if (view) onView(view)
+      if (type !== 'size' || typeof content !== 'number') return
+      if (!(content > 0 && content <= MOST_CONTENT)) return
+      setHeight(Math.min(MOST_HEIGHT, Math.max(LEAST_HEIGHT, Math.ceil(content))))
+    })
+  }, [port, onView])
   return (
     <div
       ref={box}
