@@ -48,6 +48,13 @@ test('who signs in after somebody else finds nothing of theirs, in any tab', asy
   await saveGreeting(first, 'The ovens are warm')
   const second = await visit(browser)
   await second.getByText('The ovens are warm').waitFor()
+  // Her page begins as she knows it, however late the server tells of her settings.
+  await second.route('**/api/v1/settings/', () => {})
+  await second.reload()
+  await second.getByText('The ovens are warm').waitFor()
+  await second.unroute('**/api/v1/settings/')
+  await second.reload()
+  await second.getByText('The ovens are warm').waitFor()
   const accentOfCompany = await accent(second)
   // Both write in one place, and each tab finds its own text again.
   await first.locator(COMPOSER).fill('Order rye')

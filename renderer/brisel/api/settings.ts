@@ -58,13 +58,15 @@ async function loadSettings({ validate = true } = {}): Promise<SettingsRecord> {
   return loaded
 }
 
+export const OFFLINE_SETTINGS: SettingsRecord = {
+  ...MOCK_DATA.settings,
+  configReady: false,
+  configError: 'Backend is offline.',
+}
+
 /** Never fails: without the server there are settings that say so. */
 export const fetchSettings = (): Promise<SettingsRecord> =>
-  inTurn(loadSettings).catch(() => ({
-    ...MOCK_DATA.settings,
-    configReady: false,
-    configError: 'Backend is offline.',
-  }))
+  inTurn(loadSettings).catch(() => OFFLINE_SETTINGS)
 
 /** Whether the person wants to be asked before a step in the browser. Null when it is unknown. */
 export const readBrowserApproveSteps = (): Promise<{

@@ -11,7 +11,6 @@ const branding = organizationRecord('vekko.orgBrandingCache')
 let settingsCleared = false
 let brandingCleared = false
 
-/** @internal */
 export function readSettingsCache(): JsonRecord {
   if (!isPageCurrent()) return {}
   const cached = settings.read('settings') ?? settings.readBare()

@@ -11,6 +11,7 @@ import {
 } from '../../lib/models/efforts'
 import { MODEL_ROUTER_ID } from '../../lib/models/model-names'
 import type { ModelOption } from '../../lib/models/model-options'
+import { roleRow } from '../../lib/settings/role-rows'
 import { connectedModel, useOfferedModels } from '../../state/data/models'
 import { hostedModels } from '../../state/data/missing-models'
 import { refreshModels, settings, settingsLoaded } from '../../state/data/settings'
@@ -117,7 +118,7 @@ function ModelSelect({ taskId, ref }: ModelSelectProps) {
     const listed = buildModelPickerOptions(models, known)
     return connected || isForTool ? listed : [router, ...listed]
   }, [models, known, connected, router, isForTool])
-  const standard = isForTool ? textOf(known.codingModel) : connected
+  const standard = isForTool ? roleRow(known, 'coding').model : connected
   const value = model === MODEL_ROUTER_ID ? (standard ?? model) : model
 
   const changeOpen = (open: boolean) => {

@@ -1,9 +1,12 @@
 /** The person's settings, and the models that they offer. */
+import { deepEqualJson } from '../../../../shared/deep-equal'
 import { textOf } from '../../../../shared/json'
 import { HOSTED_PROVIDER } from '../../../../shared/hosted/hosted-provider'
+import { readSettingsCache } from '../../../lib/organization/organization-caches'
 import { createStore } from '../../../lib/store'
 import { MOCK_DATA } from '../../api/mock-data'
 import {
+  OFFLINE_SETTINGS,
   fetchRecommendedModels,
   fetchSettings,
   readBrowserApproveSteps,
@@ -17,6 +20,7 @@ import {
   registerBrowserStepsSaver,
 } from '../../lib/settings/browser-steps'
 import {
+  SERVER_KEY_BY_SETTING,
   toUiProviderId,
   type SettingsPatch,
   type SettingsRecord,
@@ -24,30 +28,62 @@ import {
 import { onVerdileCredentialChanged } from '../../../platform/host'
 import { agentLabel, refreshHealth } from '../store/server'
 
-export const settings = createStore<SettingsRecord>(MOCK_DATA.settings)
+/** What holds where the server has nothing saved. Which models do, it says itself. */
+const { planningModel: _p, codingModel: _c, defaultModel: _d, ...STANDARDS } = MOCK_DATA.settings
+
+/** What was loaded last time, so that a window opens looking right. A damaged value is left out. */
+function rememberedSettings(): SettingsRecord {
+  const standards = new Map<string, unknown>(Object.entries(STANDARDS))
+  const isSound = ([name, value]: readonly [string, unknown]) =>
+    !standards.has(name) || kindOf(value) === kindOf(standards.get(name))
+  const sound = Object.entries(readSettingsCache()).filter(isSound)
+  return { ...STANDARDS, ...Object.fromEntries(sound) }
+}
+
+const kindOf = (value: unknown): string =>
+  value === null ? 'null' : Array.isArray(value) ? 'list' : typeof value
+
+export const settings = createStore<SettingsRecord>(rememberedSettings())
+/** Whether the server has told them since the page began. */
 export const settingsLoaded = createStore(false)
 
 const DEFAULT_HARNESS = 'vekko'
 
-/** Takes over what was loaded, saved or only tried. */
-export function changeSettings(patch: SettingsPatch): void {
-  if (patchChangesNothing(settings.get(), patch)) return
-  const next = { ...settings.get(), ...patch }
-  settings.set(next)
+function applySettings(next: SettingsRecord): void {
+  if (!deepEqualJson(settings.get(), next)) settings.set(next)
   applyBrowserStepsSettings(next)
   const name = textOf(next.harness) || DEFAULT_HARNESS
   agentLabel.set(name.charAt(0).toUpperCase() + name.slice(1))
 }
 
+/** Takes over what was found out, saved or only tried. */
+export function changeSettings(patch: SettingsPatch): void {
+  if (!patchChangesNothing(settings.get(), patch)) applySettings({ ...settings.get(), ...patch })
+}
+
+/** What the server no longer has is gone here, too. */
+function takeLoaded(loaded: SettingsRecord): void {
+  const isSaved = (name: string) => SERVER_KEY_BY_SETTING.has(name) || name === 'defaultModel'
+  const foundOut = Object.entries(settings.get()).filter(([name]) => !isSaved(name))
+  applySettings({ ...Object.fromEntries(foundOut), ...STANDARDS, ...loaded })
+}
+
 export async function reloadSettings(): Promise<void> {
-  changeSettings(await fetchSettings())
+  const loaded = await fetchSettings()
+  if (loaded === OFFLINE_SETTINGS) {
+    const { configReady, configError } = loaded
+    changeSettings({ configReady, configError })
+    return
+  }
+  takeLoaded(loaded)
   settingsLoaded.set(true)
 }
 
 /** @throws an error whose message is fit to show */
 export async function saveSettings(patch: SettingsPatch): Promise<void> {
   const saved = await updateSettings(patch)
-  changeSettings(saved.settings ?? saved.committedPatch)
+  if (saved.settings) takeLoaded(saved.settings)
+  else changeSettings(saved.committedPatch)
   await refreshHealth()
 }
 

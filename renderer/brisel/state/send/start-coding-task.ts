@@ -1,4 +1,3 @@
-import { textOf } from '../../../../shared/json'
 import { sharedTranslator } from '../../../lib/i18n'
 import { host } from '../../../platform/host'
 import { createConversation } from '../../api/conversations'
@@ -6,6 +5,7 @@ import { ApiError } from '../../api/core'
 import { revealInferenceKey } from '../../api/settings'
 import { MODEL_ROUTER_ID } from '../../lib/models/model-names'
 import { isRunnableProject, type ProjectRecord } from '../../lib/projects'
+import { roleRow } from '../../lib/settings/role-rows'
 import { settings } from '../data/settings'
 import { newTaskPicks } from '../store/composer'
 import { runnableGeneral, selectedRunnableProject } from '../store/projects'
@@ -18,7 +18,8 @@ const HARNESS = 'claude-code'
 /** The router picks a model for each message, which the tool cannot. */
 function modelNow(): string {
   const { model } = newTaskPicks.get()
-  const chosen = model && model !== MODEL_ROUTER_ID ? model : textOf(settings.get().codingModel)
+  const chosen =
+    model && model !== MODEL_ROUTER_ID ? model : roleRow(settings.get(), 'coding').model
   return chosen === MODEL_ROUTER_ID ? '' : chosen
 }
 
