@@ -86,7 +86,13 @@ export async function startNewTask(text: string, options: NewTaskOptions = {}): 
   return true
 }
 
-const pageContext = (url: string): string => `The browser beside this chat shows ${url}`
+/** Its address may tell more than the task needs. */
+const pageContext = (url: string): string =>
+  [
+    '[The browser beside this request — Vekko-only context, do not echo back]',
+    `When they sent this, the user had a page from ${new URL(url).origin} open in the shared browser.`,
+    "That page is open in this task's browser now; if the request is about it, read it there.",
+  ].join('\n')
 
 function trackStart(text: string, attachments: number, options: NewTaskOptions): void {
   const { taskMode, startVia, entryExampleId: exampleId } = options
