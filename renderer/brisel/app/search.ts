@@ -7,7 +7,7 @@ import type { ArtifactRecord } from '../lib/artifacts/artifact-kinds'
 import { openArtifact } from '../state/artifacts/opened'
 import { artifacts } from '../state/data/artifacts'
 import { checkConversation } from '../state/settle/open-conversation'
-import { selectTask } from '../state/navigation'
+import { navigateTo, selectTask } from '../state/navigation'
 import { focusComposerAfterDialog } from '../state/store/composer'
 import { projects } from '../state/store/projects'
 import { listedTasks } from '../state/store/tasks'
@@ -16,7 +16,7 @@ import { screens } from './screens'
 const fileOf = ({ type, id }: SearchResult): ArtifactRecord | undefined =>
   type === 'artifact' ? artifacts.get().find((file) => file.id === id) : undefined
 
-/** The task to show for a result. Empty for kinds that only a screen of their own could show. */
+/** The task to show for a result. Empty for what belongs to none. */
 function taskIdOf(result: SearchResult): string {
   const { type = '', id = '', route, sessionId } = result
   switch (type) {
@@ -37,37 +37,34 @@ function taskIdOf(result: SearchResult): string {
 const screenFor = ({ type }: SearchResult) =>
   Object.values(screens).find(({ finds }) => finds?.type === type)?.finds
 
-/** A file outlives the task that made it. */
-async function leadsSomewhere(result: SearchResult): Promise<boolean> {
-  if (screenFor(result)) return true
-  const id = taskIdOf(result)
-  return id !== '' && (result.type !== 'artifact' || (await checkConversation(id)) === 'ok')
+/** A file outlives the task that made it, and stands then on the screen of all files. */
+async function withFate(result: SearchResult): Promise<SearchResult> {
+  const id = result.type === 'artifact' ? taskIdOf(result) : ''
+  const isTaskGone = id !== '' && (await checkConversation(id)) !== 'ok'
+  return { ...result, isTaskGone }
 }
 
 export async function search(
   query: string,
 ): Promise<{ readonly results: readonly SearchResult[] }> {
   const { results } = await searchBrisel(query)
-  const isOffered = await Promise.all(results.map(leadsSomewhere))
-  const offered = results.filter((_, at) => isOffered[at])
-  return { results: datedResults(offered, listedTasks.get()) }
+  return { results: datedResults(await Promise.all(results.map(withFate)), listedTasks.get()) }
 }
 
-const canShow = (result: SearchResult): boolean =>
-  taskIdOf(result) !== '' || screenFor(result) !== undefined
-
 export const recentResults = (): readonly SearchResult[] =>
-  recentSearchRows(listedTasks.get(), projects.get()).filter(canShow)
+  recentSearchRows(listedTasks.get(), projects.get())
 
 /** What can be told at once, without the server. */
 export const namedResults = (query: string): readonly SearchResult[] =>
-  namedSearchRows(query, listedTasks.get(), projects.get()).filter(canShow)
+  namedSearchRows(query, listedTasks.get(), projects.get())
 
 export function openSearchResult(result: SearchResult): void {
   const own = screenFor(result)
   if (own) return own.open(result)
   const file = fileOf(result)
-  selectTask(taskIdOf(result))
+  const taskId = result['isTaskGone'] === true ? '' : taskIdOf(result)
+  if (taskId) selectTask(taskId)
+  else navigateTo('artifacts')
   // Whoever closes the file again then comes to the composer.
   void focusComposerAfterDialog().then(() => file && openArtifact(file))
 }
