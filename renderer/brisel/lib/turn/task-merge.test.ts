@@ -98,6 +98,16 @@ describe('the list of tasks', () => {
     expect(mergeServerTasks({ error: true }, local)).toBe(local)
   })
 
+  test('keeps what an older page of the list told behind the newest tasks', () => {
+    const at = (id: string, updatedAt: string | number) => task(id, '', { updatedAt })
+    const listed = [at('new', '2026-01-09T00:00:00Z'), at('last', '2026-01-05T00:00:00Z')]
+    const begun = at('begun', Date.parse('2026-01-10T00:00:00Z'))
+    const local = [begun, ...listed, at('old', '2026-01-03'), at('older', '2026-01-02')]
+    const merged = mergeServerTasks(listed, local)
+    expect(merged.map(({ id }) => id)).toEqual(['begun', 'new', 'last', 'old', 'older'])
+    expect(mergeServerTasks(listed, merged)).toEqual(merged)
+  })
+
   test.each([
     ['the window holds none', '', 'u1 a1', 'u1 a1', 'idle'],
     ['the server has more answers', 'u1 a1 u2', 'u1 a1 u2 a2', 'u1 a1 u2 a2', 'idle'],

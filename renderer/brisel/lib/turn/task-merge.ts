@@ -24,9 +24,15 @@ export function mergeServerTasks(
     return held ? mergeTask(task, held) : task
   })
   const answered = new Set(tasks.map(({ id }) => id))
-  const ours = known.filter(({ id }: TaskRecord) => !answered.has(id))
-  return [...ours.toReversed(), ...merged]
+  const ours: readonly TaskRecord[] = known.filter(({ id }: TaskRecord) => !answered.has(id))
+  const oldest = Math.min(...tasks.map(timeOf))
+  // A list may tell of the newest tasks alone. What was read of the others stays behind them.
+  const isOlder = (task: TaskRecord) => Number.isFinite(oldest) && timeOf(task) < oldest
+  const older = ours.filter(isOlder).toSorted((one, other) => timeOf(other) - timeOf(one))
+  return [...ours.filter((task) => !isOlder(task)).toReversed(), ...merged, ...older]
 }
+
+const timeOf = ({ updatedAt }: TaskRecord): number => parseTime(updatedAt) ?? Infinity
 
 function mergeTask(server: TaskRecord, local: TaskRecord): TaskRecord {
   const holdsMessages = local.messages.length > 0
