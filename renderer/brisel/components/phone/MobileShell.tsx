@@ -12,6 +12,7 @@ import { navPopoutOpen } from '../../state/store/frame'
 import { selection } from '../../state/store/selection'
 import { BrowserShortcutButton } from '../browser/BrowserShortcutButton'
 import { openDisplaySettings } from '../shell/open-dialogs'
+import { PhoneCallButton } from '../voice/parts'
 import { CreateMenu } from './CreateMenu'
 import { MobileDrawer } from './MobileDrawer'
 import { useMobileTitle } from './mobile-title'
@@ -54,6 +55,7 @@ export function MobileShell({ navigation }: MobileShellProps) {
           {title}
         </h1>
         <BrowserShortcutButton onPhone />
+        <PhoneCallButton />
         <ThemeButton />
       </header>
       {host.isMobileShell && <TaskNotifications />}

@@ -3,7 +3,7 @@ import type { CallPlace } from './use-call-place'
 import { VoiceCallPanel } from './VoiceCallPanel'
 import { VoiceLauncher } from './VoiceLauncher'
 
-/** A call, and where one begins. On a phone the composer's menu has that. */
+/** A call, and where one begins. A phone has that in its bar. */
 export function Call({ place }: { readonly place: CallPlace }) {
   const { isMobile } = useViewportBreakpoints()
   const isFloating = place === 'page'

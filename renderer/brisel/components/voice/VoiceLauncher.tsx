@@ -1,6 +1,6 @@
 import { useTexts } from '../../../lib/i18n'
 import { useStore } from '../../../lib/store'
-import { Icon, IconButton } from '../../../ui'
+import { Icon, IconButton, cx } from '../../../ui'
 import { agentLabel } from '../../state/store/server'
 import { startCall, voiceCall } from '../../state/voice/agent-call'
 import { isCallBackDue } from '../../state/voice/call-state'
@@ -55,5 +55,23 @@ export function VoiceLauncher({ isFloating = false }: { readonly isFloating?: bo
         {isLive && <span className="running" />}
       </button>
     </div>
+  )
+}
+
+/** On a phone it stands in the bar above every screen. */
+export function PhoneVoiceLauncher() {
+  const launcher = useVoiceLauncher()
+  if (!launcher) return null
+  const { label, isLive = false, onClick } = launcher
+  return (
+    <IconButton
+      of="voice"
+      iconSize={20}
+      tooltip={null}
+      className={cx('phone-call', isLive && 'is-live')}
+      data-twin="call"
+      label={label}
+      onClick={onClick}
+    />
   )
 }

@@ -13,6 +13,7 @@ const DictationControl = createPart(
   async () => (await import('./DictationControl')).DictationControl,
 )
 const Call = createPart(async () => (await import('./Call')).Call)
+const InPhoneBar = createPart(async () => (await import('./VoiceLauncher')).PhoneVoiceLauncher)
 const Orb = createPart(async () => (await import('./VoiceCallOrb')).VoiceCallOrb)
 
 export const Dictation = (props: DictationControlProps) =>
@@ -31,3 +32,5 @@ export function CallIn({ place }: { readonly place: CallPlace }) {
 }
 
 export const CallOrb = (props: VoiceCallOrbProps) => (useCalls() ? <Orb {...props} /> : null)
+
+export const PhoneCallButton = () => (useCalls() ? <InPhoneBar /> : null)
