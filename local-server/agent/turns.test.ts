@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { asText, isRecord, type JsonRecord, recordsOf } from '../../shared/json'
+import { OWN_WORK_INSTRUCTION, OWN_WORK_LEAD } from '../../shared/own-work'
 import { readTurn, startTestServer, textOf, turnEvents } from '../testing'
 
 test('streams its events, and is in the history when its end is told', async () => {
@@ -147,6 +148,11 @@ test.each([
     'Compare the prices of flour from all five mills of the…',
   ],
   ['粉'.repeat(80), `${'粉'.repeat(59)}…`],
+  [
+    `${OWN_WORK_LEAD} ${OWN_WORK_INSTRUCTION}\n\nOur mill closes in May.`,
+    'Our mill closes in May.',
+  ],
+  [`Check these prices. ${OWN_WORK_INSTRUCTION}\n\nRye 1.18`, 'Check these prices.'],
 ])('a task is named after its first message: %j', async (input, title) => {
   const { json, say } = await startTestServer()
   const { id } = await json('POST', '/conversations/', {})

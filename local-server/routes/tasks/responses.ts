@@ -8,6 +8,7 @@ import {
   textsOf,
   trimmed,
 } from '../../../shared/json'
+import { OWN_WORK_INSTRUCTION, OWN_WORK_LEAD } from '../../../shared/own-work'
 import { isSafeName } from '../../../node/files'
 import { beginTurn, splitContext } from '../../agent/begin-turn'
 import type { LiveTurn } from '../../agent/live-turn'
@@ -145,7 +146,7 @@ async function answerMessage(
   if (input.trim() === '' && files.length === 0) {
     return refuse(400, 'Write a message first.', 'empty_message')
   }
-  const title = titleOf(splitContext(input).shown) || (files[0]?.name ?? '')
+  const title = titleOf(inOwnWords(splitContext(input).shown)) || (files[0]?.name ?? '')
   const conversation = await conversationFor(stores, id, title, body)
   const asDocument = body.output === 'doc'
   const docContext = isRecord(body.doc_context) ? body.doc_context : undefined
@@ -200,6 +201,10 @@ async function conversationFor(
     projectId: projects.of({ projectId: project?.id }).id,
   })
 }
+
+/** Whoever starts with their own work has the app ask for them, and would not know the task by that. */
+const inOwnWords = (input: string): string =>
+  [OWN_WORK_LEAD, OWN_WORK_INSTRUCTION].reduce((text, said) => text.replace(said, ''), input)
 
 /** The first line that says something, without its marks, cut between two words. */
 function titleOf(input: string) {

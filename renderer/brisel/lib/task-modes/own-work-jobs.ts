@@ -40,13 +40,6 @@ export const OWN_WORK_GROUPS = [
 
 export const OWN_WORK_JOBS: readonly TaskSample[] = OWN_WORK_GROUPS.flatMap(({ jobs }) => jobs)
 
-export const OWN_WORK_INSTRUCTION =
-  "Start right away with sensible assumptions and tell me what you assumed. Don't ask me questions first."
-
-/** In place of a job, when somebody brings something without one. */
-export const OWN_WORK_LEAD =
-  "Here's something from my work. Take a useful first step with it and tell me what you did, then suggest two or three things you could do next."
-
 /** The first steps' way to begin without anything at hand. */
 export const OWN_WORK_ONBOARDING_PROMPT =
   'Help me start with something real from my work. Ask me one question about what I am busy with this week, and offer two or three small examples of what you could take off my hands, so that I can simply pick one. Tell me that I can also add a file, paste notes or a link, or connect my Gmail, if that is easier than explaining. As soon as I answer, take the first useful step yourself and show me the result.'

@@ -1,5 +1,6 @@
 /** Messages that bring something of the person's own. */
-import { OWN_WORK_INSTRUCTION, OWN_WORK_JOBS, OWN_WORK_LEAD } from './own-work-jobs'
+import { OWN_WORK_INSTRUCTION, OWN_WORK_LEAD } from '../../../../shared/own-work'
+import { OWN_WORK_JOBS } from './own-work-jobs'
 import type { TaskSample } from './samples/types'
 
 export const ownWorkJobOf = (text: string): TaskSample | null =>

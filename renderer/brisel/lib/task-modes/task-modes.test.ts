@@ -2,7 +2,8 @@ import { beforeEach, describe, expect, test } from 'vitest'
 import catalogue from '../../../../shared/i18n/locales/en/chat.json'
 import { readConsoleEntry, takeConsoleHandoff, takeSignupWelcome } from './console-handoff'
 import { composeOwnWorkMessage, hasOwnMaterial, matchOwnWorkPrompt } from './own-work'
-import { OWN_WORK_GROUPS, OWN_WORK_INSTRUCTION, OWN_WORK_LEAD } from './own-work-jobs'
+import { OWN_WORK_INSTRUCTION, OWN_WORK_LEAD } from '../../../../shared/own-work'
+import { OWN_WORK_GROUPS } from './own-work-jobs'
 import {
   applyTaskModeInstruction,
   exampleSlug,

@@ -1,6 +1,7 @@
 /** The kinds of work that the home screen offers, each with tasks to begin with. */
 import { sharedTranslator, type PlainTextKey } from '../../../lib/i18n'
-import { OWN_WORK_INSTRUCTION, OWN_WORK_JOBS } from './own-work-jobs'
+import { OWN_WORK_INSTRUCTION } from '../../../../shared/own-work'
+import { OWN_WORK_JOBS } from './own-work-jobs'
 import { APPS } from './samples/apps'
 import { GAMES } from './samples/games'
 import { SLIDES } from './samples/slides'

@@ -7,7 +7,7 @@ import {
   setComposerDraft,
 } from '../../../lib/drafts/composer-drafts'
 import { look } from '../../../lib/look/look'
-import { OWN_WORK_INSTRUCTION } from '../../lib/task-modes/own-work-jobs'
+import { OWN_WORK_INSTRUCTION } from '../../../../shared/own-work'
 import { TASK_MODES } from '../../lib/task-modes/task-modes'
 import { homeRequest } from '../../state/home-request'
 import { sendFromComposer } from '../../state/send/start-task'
