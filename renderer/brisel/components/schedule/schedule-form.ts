@@ -10,6 +10,7 @@ import {
   type ScheduleCadence,
 } from '../../lib/schedules/cadence'
 import type { ScheduleRecord } from '../../lib/schedules/schedule'
+import { titleFrom } from '../../lib/schedules/titles'
 import { scheduleState } from '../../lib/schedules/status'
 import { parseTime } from '../../lib/turn/parse-time'
 import { normalizeDisabledConnections, type DisabledConnection } from './disabled-connections'
@@ -116,11 +117,6 @@ function projectIdOf(form: ScheduleForm, context: ScheduleContext): string | nul
   const isListed = context.projects.some((project) => project.id === id)
   return id !== NO_PROJECT && (isAsItWas || isListed) ? id : null
 }
-
-const TITLE_LENGTH = 80
-/** Letters, of which some are two characters long. */
-const titleFrom = (prompt: string): string =>
-  Array.from(prompt.trim()).slice(0, TITLE_LENGTH).join('')
 
 /** @param firstRun the first of the preview */
 export function scheduleWriteBody(

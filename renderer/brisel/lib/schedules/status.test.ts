@@ -10,6 +10,7 @@ import {
   runBadge,
   scheduleStatusBadge,
 } from './status'
+import { shownTitle, titleFrom } from './titles'
 
 const schedule = (fields: object) => readSchedule({ id: 's', cadence: 'daily', ...fields })
 const failed = (outcome = '') => ({ lastRun: { status: 'failed', outcome, error: 'No access' } })
@@ -70,4 +71,11 @@ test('what a run came to is told by its outcome, where that says more', () => {
     { status: 'skipped' },
   ].map((run) => runBadge(run).label.split('.').at(-1))
   expect(labels).toEqual(['writesRefused', 'failed', 'success', 'cancelled'])
+})
+
+test('a name that was cut from the prompt says so, and one that somebody wrote stays', () => {
+  const prompt = `${'digest '.repeat(12)}for the team`
+  expect(shownTitle({ title: titleFrom(prompt), prompt })).toBe(`${titleFrom(prompt)}…`)
+  expect(shownTitle({ title: titleFrom(prompt), prompt: titleFrom(prompt) })).not.toContain('…')
+  expect(shownTitle({ title: 'digest', prompt })).toBe('digest')
 })

@@ -16,6 +16,7 @@ import { scheduleSentence } from '../../lib/schedules/cadence-text'
 import { missedRunCopy } from '../../lib/schedules/missed-runs'
 import type { ScheduleRecord } from '../../lib/schedules/schedule'
 import { onceFinished, scheduleState, scheduleStatusBadge } from '../../lib/schedules/status'
+import { shownTitle } from '../../lib/schedules/titles'
 import { reloadSchedules, schedules, schedulesStatus } from '../../state/data/schedules'
 import { navigateTo } from '../../state/navigation'
 import { markReviewed } from '../../state/schedules/auto-pauses'
@@ -77,7 +78,7 @@ function SchedulePage({ schedule }: ScheduleProps) {
     }
     setIsBusy(false)
   }
-  const { title, prompt } = schedule
+  const { prompt } = schedule
   return (
     <CollectionPage name={`schedule ${schedule.id}`}>
       <CollectionHeader
@@ -88,7 +89,7 @@ function SchedulePage({ schedule }: ScheduleProps) {
             onClick: toList,
           },
         ]}
-        title={title || t('scheduleCommon.untitled')}
+        title={shownTitle(schedule) || t('scheduleCommon.untitled')}
         subtitle={<Subtitle schedule={schedule} />}
         actions={<Actions schedule={schedule} isBusy={isBusy} act={(what) => void act(what)} />}
       />
@@ -170,7 +171,7 @@ function Actions({ schedule, isBusy, act }: ActionsProps) {
       )}
       <MoreActionsMenu
         label={chat('taskRows.actionsFor', {
-          title: schedule.title || t('scheduleCommon.untitled'),
+          title: shownTitle(schedule) || t('scheduleCommon.untitled'),
         })}
         disabled={isBusy}
         items={() => scheduleMenuItems(schedule, toList)}

@@ -14,6 +14,7 @@ import { relativeTimeSigned } from '../../lib/relative-time'
 import { cadenceLabel, describeSchedule } from '../../lib/schedules/cadence-text'
 import type { ScheduleRecord } from '../../lib/schedules/schedule'
 import { scheduleState, scheduleStatusBadge } from '../../lib/schedules/status'
+import { shownTitle } from '../../lib/schedules/titles'
 import { openProject, openSchedule } from '../../state/navigation'
 import { runScheduleNowAndFollow, stopScheduleRun } from '../../state/schedules/runs'
 import { notify } from '../../state/store/toasts'
@@ -28,7 +29,7 @@ interface ScheduleRowProps {
 export const ScheduleRow = memo(function ScheduleRow({ schedule }: ScheduleRowProps) {
   const t = useTexts('projects')
   const chat = useTexts('chat')
-  const title = schedule.title || t('scheduleCommon.untitled')
+  const title = shownTitle(schedule) || t('scheduleCommon.untitled')
   const [isBusy, setIsBusy] = useState(false)
   const act = async (action: (id: string) => Promise<unknown>) => {
     setIsBusy(true)
