@@ -5,6 +5,8 @@ import { useStore } from '../../../lib/store'
 import { Icon, type MenuEntry } from '../../../ui'
 import { projectDisplayName } from '../../lib/project-names'
 import { relativeTimeAgo, timeOf, type TimeValue } from '../../lib/relative-time'
+import { shownTitle } from '../../lib/schedules/titles'
+import { isAsking } from '../../lib/turn/open-question'
 import type { TaskRecord } from '../../lib/turn/types'
 import { openProject, openSchedule, selectTask } from '../../state/navigation'
 import { handleDeleteTask } from '../../state/settle/delete-task'
@@ -14,6 +16,7 @@ import { ItemButton } from '../collection/ItemButton'
 import { ListItem, StatusDot } from '../collection/items'
 import { MoreActionsMenu } from '../collection/MoreActionsMenu'
 import { openMoveTask } from '../shell/open-dialogs'
+import { TaskState } from '../shell/sidebar/TaskState'
 import { ProjectChip } from './ProjectChip'
 import { isEntryRunning, latestRun, taskTime, type ScheduledRuns } from './task-entries'
 import './task-rows.css'
@@ -84,6 +87,7 @@ export const TaskRow = memo(function TaskRow({ task, showsProject = false }: Tas
     <ListItem
       leading={<Icon of="chat" />}
       title={task.title || t('taskRows.untitled')}
+      badges={isAsking(task) && <TaskState isAsking />}
       description={subtitleOf(task, time)}
       onActivate={() => selectTask(task.id)}
       meta={
@@ -143,8 +147,13 @@ export function ScheduledTaskRow({ group, showsProject = false }: ScheduledTaskR
   return (
     <ListItem
       leading={<Icon of="clock" />}
-      title={schedule?.title || latest?.title || t('taskRows.scheduledTask')}
-      badges={<span className="task-runs">{t('taskRows.runs', { count })}</span>}
+      title={(schedule && shownTitle(schedule)) || latest?.title || t('taskRows.scheduledTask')}
+      badges={
+        <>
+          <span className="task-runs">{t('taskRows.runs', { count })}</span>
+          {runs.some(isAsking) && <TaskState isAsking />}
+        </>
+      }
       onActivate={() => openSchedule(scheduledId)}
       meta={
         <Facts

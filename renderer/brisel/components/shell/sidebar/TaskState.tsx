@@ -7,11 +7,11 @@ import './sidebar.css'
 interface TaskStateProps {
   /** The agent waits for the person. */
   readonly isAsking: boolean
-  readonly isActive: boolean
+  readonly isActive?: boolean
 }
 
 /** Marks a task in a list whose agent asks or works. */
-export function TaskState({ isAsking, isActive }: TaskStateProps) {
+export function TaskState({ isAsking, isActive = false }: TaskStateProps) {
   const t = useTexts('shell')
   const agent = useStore(agentLabel)
   const question = useTexts('projects')('messages.responseStream.questionForYou')
