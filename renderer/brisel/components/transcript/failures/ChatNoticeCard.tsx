@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react'
 import { useTexts } from '../../../../lib/i18n'
+import { cx } from '../../../../ui'
 import { toCardActions, type CardButton } from '../../chat/card-actions'
 import { ChatCardShell } from '../../chat/ChatCardShell'
 import { SpokenText } from '../../common/SpokenText'
@@ -12,15 +13,17 @@ export interface ChatNoticeCardProps extends Omit<Notice, 'actions'> {
   readonly buttons?: readonly CardButton[]
   /** Told at once to those who hear the page. */
   readonly isNews?: boolean
+  /** Its button says for how long. */
+  readonly isCounting?: boolean
   readonly children?: ReactNode
 }
 
 /** Stands where the answer would. */
 export function ChatNoticeCard(props: ChatNoticeCardProps) {
-  const { kind, title, body, buttons = [], isNews = false, children } = props
+  const { kind, title, body, buttons = [], isNews = false, isCounting, children } = props
   return (
     <ChatCardShell
-      className="notice-card"
+      className={cx('notice-card', isCounting && 'is-counting')}
       kind={kind}
       title={title}
       actions={toCardActions(buttons)}

@@ -53,6 +53,7 @@ export function RateLimitCard({ message, isNews, onRetry }: RateLimitCardProps) 
       title={server ?? t('chatView.cards.rateLimitedTitle')}
       body={message.content}
       isNews={isNews}
+      isCounting={seconds > 0}
       buttons={onRetry ? [button] : []}
     />
   )
