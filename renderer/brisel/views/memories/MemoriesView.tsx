@@ -6,6 +6,7 @@ import { CollectionHeader } from '../../components/collection/CollectionHeader'
 import { CollectionPage } from '../../components/collection/CollectionPage'
 import { PageStatus } from '../../components/collection/PageStatus'
 import { Skeletons } from '../../components/collection/skeletons'
+import { settings } from '../../state/data/settings'
 import { onServerBack } from '../../state/store/server'
 import { forgetAll, memories, openMemories, shownMemory } from './memories'
 import { MemoryEntry } from './MemoryEntry'
@@ -36,12 +37,21 @@ export function MemoriesView() {
         }
       />
       <PageStatus told={all && told} />
-      {isEmpty ? (
-        <EmptyState icon={<PixelSprite name="heart" size={40} />} title={t('memory.empty')} />
-      ) : (
-        <Columns isFailed={told?.tone === 'danger'} />
-      )}
+      {isEmpty ? <NoMemories /> : <Columns isFailed={told?.tone === 'danger'} />}
     </CollectionPage>
+  )
+}
+
+function NoMemories() {
+  const t = useTexts('library')
+  const s = useTexts('shell')
+  const isLearning = useStore(settings).memoryMode !== 'off'
+  return (
+    <EmptyState
+      icon={<PixelSprite name="heart" size={40} />}
+      title={t('memory.empty')}
+      description={isLearning && s('rail.context.emptyMemories')}
+    />
   )
 }
 

@@ -50,6 +50,7 @@ export function SkillsList({ skills }: SkillsListProps) {
   const isWaiting = useOrgMode() && sharing.status === 'loading'
   const { query, sort } = useStore(choices)
   const shown = useMemo(() => findSkills(skills, { query, sort }), [skills, query, sort])
+  const isWithoutOwn = query.trim() === '' && skills.every(({ isBuiltin }) => isBuiltin)
   const isLoading =
     isWaiting || (skills.length === 0 && ['idle', 'loading'].includes(catalogueStatus))
   const failed = (what: string) => s('loadStatus.failed', { what })
@@ -62,7 +63,11 @@ export function SkillsList({ skills }: SkillsListProps) {
         actions={<SkillCreateMenu />}
       />
       {(isLoading || skills.length > 0) && (
-        <Toolbar total={isLoading ? 0 : skills.length} shown={shown.length} />
+        <Toolbar
+          total={isLoading ? 0 : skills.length}
+          shown={shown.length}
+          isWithoutOwn={isWithoutOwn}
+        />
       )}
       <UnreachableNotice />
       <CollectionContainer
@@ -82,10 +87,7 @@ export function SkillsList({ skills }: SkillsListProps) {
         onClear={() => choose({ query: '' })}
         empty={useNoSkills()}
       >
-        <Groups
-          shown={shown}
-          isWithoutOwn={query.trim() === '' && skills.every(({ isBuiltin }) => isBuiltin)}
-        />
+        <Groups shown={shown} isWithoutOwn={isWithoutOwn} />
       </CollectionContainer>
     </CollectionPage>
   )
@@ -94,9 +96,10 @@ export function SkillsList({ skills }: SkillsListProps) {
 interface ToolbarProps {
   readonly total: number
   readonly shown: number
+  readonly isWithoutOwn: boolean
 }
 
-function Toolbar({ total, shown }: ToolbarProps) {
+function Toolbar({ total, shown, isWithoutOwn }: ToolbarProps) {
   const t = useTexts('library')
   const { query, sort } = useStore(choices)
   const isFiltered = query.trim() !== ''
@@ -121,6 +124,8 @@ function Toolbar({ total, shown }: ToolbarProps) {
       }
       counts={
         total > 0 &&
+        // It would stand above the words that there are none.
+        !isWithoutOwn &&
         (isFiltered
           ? t('skills.countFiltered', { shown, total })
           : t('skills.count', { count: total }))
