@@ -1297,6 +1297,7 @@ export interface Messages {
     'askUser.handOver.stopped': None
     'askUser.handOver.ended': None
     'askUser.waitsUntil': { time: Printed }
+    'codingTerminal.wayOut': { keys: Printed }
     'codingTerminal.unavailable': None
     'codingTerminal.couldNotStart': None
     'codingTerminal.exited': { code: Printed }
@@ -5847,6 +5848,7 @@ export interface Messages {
     'userMenu.stopTasks.title': { count: number }
     'userMenu.stopTasks.message': None
     'userMenu.stopTasks.confirm': None
+    'sidebar.ariaLabel': None
     'sidebar.soon': None
     'sidebar.renameTask': None
     'sidebar.runs': { count: number }

@@ -1,4 +1,3 @@
-import type { KeyboardEvent } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { useStore } from '../../../lib/store'
 import { Button, Callout, EmptyState, Icon, IconButton, Tooltip } from '../../../ui'
@@ -6,7 +5,7 @@ import type { CodingSession } from '../../api/coding/records/session'
 import { isCodeTaskActive } from '../../lib/code-tasks/status'
 import { closePanel, openPanels } from '../places/open-panels'
 import { CodeTerminalView } from './CodeTerminalView'
-import { TerminalTab } from './TerminalTab'
+import { tabIdOf, TerminalTab } from './TerminalTab'
 import { MAX_CODE_TERMINALS, useTerminals } from './use-terminals'
 import './terminal-panel.css'
 
@@ -37,13 +36,15 @@ function Terminals({ sessionId }: { readonly sessionId: string }) {
     <section className="terminal-panel" aria-label={t('terminal.ariaLabel')}>
       <header className="terminal-head">
         <Icon of="code" size={16} />
-        <div
-          className="terminal-tabs"
-          role="tablist"
-          aria-label={t('terminal.tabs')}
-          tabIndex={-1}
-          onKeyDown={moveAlong}
-        >
+        <div className="terminal-tabs">
+          {/* The buttons that close them are no tabs. */}
+          {terminals.length > 0 && (
+            <div
+              role="tablist"
+              aria-label={t('terminal.tabs')}
+              aria-owns={terminals.map(({ id }) => tabIdOf(id)).join(' ')}
+            />
+          )}
           {terminals.map((terminal) => (
             <TerminalTab
               key={terminal.id}
@@ -127,15 +128,4 @@ function Terminals({ sessionId }: { readonly sessionId: string }) {
       )}
     </section>
   )
-}
-
-/** The arrow keys lead from tab to tab. */
-function moveAlong(event: KeyboardEvent<HTMLElement>): void {
-  const steps: Readonly<Record<string, number>> = { ArrowLeft: -1, ArrowRight: 1 }
-  const step = steps[event.key]
-  const tabs = [...event.currentTarget.querySelectorAll<HTMLElement>('[role=tab]')]
-  const at = tabs.findIndex((tab) => tab === event.target)
-  if (step === undefined || at < 0) return
-  event.preventDefault()
-  tabs.at((at + step) % tabs.length)?.focus()
 }

@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent, useRef } from 'react'
 import { useTexts } from '../../../lib/i18n'
+import { TerminalHome } from '../../components/terminal/TerminalHome'
 import { connectTerminal, type TerminalListener } from './connection'
-import '../../components/terminal/terminal.css'
 
 interface CodeTerminalViewProps extends TerminalListener {
   readonly sessionId: string
@@ -23,5 +23,5 @@ export function CodeTerminalView({ sessionId, terminalId, ...listener }: CodeTer
       isDisconnectExpected: (id) => isDisconnectExpected(id),
     })
   }, [sessionId, terminalId])
-  return <section ref={home} className="terminal-home" aria-label={t('terminal.output')} />
+  return <TerminalHome ref={home} label={t('terminal.output')} />
 }

@@ -16,6 +16,8 @@ function codeTerminalStatusLabel(
     : t('terminal.status.exitedWithCode', { code })
 }
 
+export const tabIdOf = (terminalId: string): string => `terminal-tab-${terminalId}`
+
 interface TerminalTabProps {
   readonly terminal: CodeTerminal
   readonly isActive: boolean
@@ -36,7 +38,7 @@ export function TerminalTab(props: TerminalTabProps) {
     if (next !== '' && next !== label) onRename(next)
   }
   return (
-    <div className="terminal-tab" data-active={isActive || undefined} role="presentation">
+    <div className="terminal-tab" data-active={isActive || undefined}>
       <span className="terminal-dot" data-status={status} aria-hidden="true" />
       {isNaming ? (
         <NameField label={label} onDone={name} />
@@ -44,6 +46,7 @@ export function TerminalTab(props: TerminalTabProps) {
         <button
           type="button"
           role="tab"
+          id={tabIdOf(terminal.id)}
           className="terminal-name"
           aria-selected={isActive}
           aria-label={t('terminal.tabAriaLabel', {
@@ -60,6 +63,7 @@ export function TerminalTab(props: TerminalTabProps) {
           }}
           onKeyDown={(event) => {
             if (event.key === 'F2') setIsNaming(true)
+            moveAlong(event)
           }}
         >
           {label}
@@ -74,6 +78,21 @@ export function TerminalTab(props: TerminalTabProps) {
       />
     </div>
   )
+}
+
+/** The arrow keys lead from tab to tab. */
+function moveAlong(event: KeyboardEvent<HTMLElement>): void {
+  const steps: Readonly<Record<string, number>> = { ArrowLeft: -1, ArrowRight: 1 }
+  const step = steps[event.key]
+  const tabs = [
+    ...(event.currentTarget
+      .closest('.terminal-tabs')
+      ?.querySelectorAll<HTMLElement>('[role=tab]') ?? []),
+  ]
+  const at = tabs.findIndex((tab) => tab === event.target)
+  if (step === undefined || at < 0) return
+  event.preventDefault()
+  tabs.at((at + step) % tabs.length)?.focus()
 }
 
 interface NameFieldProps {

@@ -5,6 +5,7 @@ import { sharedTranslator, useTexts } from '../../../lib/i18n'
 import { host } from '../../../platform/host'
 import { Icon } from '../../../ui'
 import { openEmulator, type Emulator } from './emulator'
+import { TerminalHome } from './TerminalHome'
 import './terminal.css'
 
 interface CodingTerminalPanelProps {
@@ -44,7 +45,7 @@ export function CodingTerminalPanel(props: CodingTerminalPanelProps) {
           {t('codingTerminal.exited', { code: exitCode })}
         </output>
       )}
-      <section ref={home} className="terminal-home" aria-label="Claude Code" />
+      <TerminalHome ref={home} label="Claude Code" />
     </div>
   )
 }

@@ -1,6 +1,7 @@
 import type { ITheme, Terminal } from '@xterm/xterm'
 import { endAll } from '../../../lib/end-all'
 import { observeSize } from '../../../lib/page/observe-size'
+import { leadOut } from './way-out'
 
 /** What programs write to. */
 export interface Screen {
@@ -103,13 +104,14 @@ export async function openEmulator(
     const { glimpse, play } = replay
     terminal.resize(glimpse.terminal.cols, glimpse.terminal.rows)
     await play({ terminal, write })
-    hasFocus = home.contains(document.activeElement)
+    hasFocus = home !== document.activeElement && home.contains(document.activeElement)
     glimpse.end()
   }
   const fit = new FitAddon()
   terminal.loadAddon(fit)
   terminal.open(home)
   terminal.textarea?.setAttribute('aria-label', label)
+  terminal.textarea?.setAttribute('aria-describedby', home.getAttribute('aria-describedby') ?? '')
   fit.fit()
   if (hasFocus) terminal.focus()
 
@@ -117,7 +119,7 @@ export async function openEmulator(
     terminal.options.theme = themeNow()
   })
   look.observe(document.body, { attributeFilter: ['data-theme', 'data-skin', 'style'] })
-  const ends = [() => look.disconnect(), () => terminal.dispose()]
+  const ends = [leadOut(home, terminal), () => look.disconnect(), () => terminal.dispose()]
   return {
     terminal,
     write,
