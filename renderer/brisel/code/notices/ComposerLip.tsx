@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { Button, Icon, IconButton, Menu, type ButtonProps } from '../../../ui'
+import { SpokenText } from '../../components/common/SpokenText'
 import type { ComposerNotice } from './composer-notice'
 import { ShowMoreNotices } from './ShowMoreNotices'
 import './composer-lip.css'
@@ -30,6 +31,7 @@ function Lip(props: ComposerLipProps) {
   const t = useTexts('code')
   const [isOpen, setIsOpen] = useState(false)
   const { title, body, detail } = notice
+  const headline = body && title && !/[.!?…。！？]$/.test(title) ? `${title}.` : title
   const primary = usePrimaryAction(props)
   const { onChooseModel } = props
   const isAboutMoney = notice.addCredits || notice.viewBudgets
@@ -56,10 +58,10 @@ function Lip(props: ComposerLipProps) {
         <span className="composer-lip-mark">
           <Icon of={notice.icon} size={14} />
         </span>
-        <output title={[title, body].filter(Boolean).join(' ')}>
-          {title && <strong>{body && !/[.!?…。！？]$/.test(title) ? `${title}.` : title}</strong>}{' '}
-          {body}
-        </output>
+        <span className="composer-lip-words" title={[title, body].filter(Boolean).join(' ')}>
+          {title && <strong>{headline}</strong>} {body}
+        </span>
+        <SpokenText>{[headline, body].filter(Boolean).join(' ')}</SpokenText>
         {primary && <Button size="sm" {...primary} />}
         {more.length === 1 && only && (
           <Button

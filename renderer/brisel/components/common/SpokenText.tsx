@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react'
+import { SaidOnce } from './SaidOnce'
 
 /** A region speaks of what changes in it, not of what it came with. */
 const AFTER_MS = 100
@@ -22,7 +23,7 @@ export function SpokenText({ children, urgent = false }: SpokenTextProps) {
       role={urgent ? 'alert' : undefined}
       aria-live={urgent ? undefined : 'polite'}
     >
-      {said}
+      <SaidOnce key={said} says={() => said} />
     </span>
   )
 }

@@ -1,6 +1,7 @@
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { useStore } from '../../../lib/store'
+import { SaidOnce } from '../../components/common/SaidOnce'
 import { formatStepDuration, personsTime } from '../../components/scratchpad/durations'
 import { spokenAnswer } from '../../components/markdown/spoken-answer'
 import { incompleteText } from '../../components/transcript/turns/incomplete-text'
@@ -38,19 +39,4 @@ export function TurnAnnouncer({ task }: TurnAnnouncerProps) {
       <SaidOnce key={String(isLive)} says={says} />
     </output>
   )
-}
-
-const HEARD_AFTER_MS = 2000
-
-/** A region says all that it holds again when a dialog before it closes, and an answer is long. */
-function SaidOnce({ says }: { readonly says: () => string }) {
-  const [isHeard, setIsHeard] = useState(false)
-  const text = isHeard ? '' : says()
-  const isSaid = text !== ''
-  useEffect(() => {
-    if (!isSaid) return undefined
-    const timer = setTimeout(() => setIsHeard(true), HEARD_AFTER_MS)
-    return () => clearTimeout(timer)
-  }, [isSaid])
-  return text
 }

@@ -66,6 +66,7 @@ function ApprovalCard({ approval, busy, onDecision }: CodeApprovalDecisionProps)
   const t = useTexts('code')
   const { title, detail, cwd, risk, allow_session: canAllowAll } = approval
   const { icon, label, question } = APPROVAL_KINDS.get(approval.kind) ?? OTHER_KIND
+  const asked = question ? t(question) : title || t('approval.fallbackQuestion')
   const decide = (decision: ApprovalDecision) => {
     if (!busy) onDecision(decision)
   }
@@ -90,6 +91,7 @@ function ApprovalCard({ approval, busy, onDecision }: CodeApprovalDecisionProps)
   return (
     <CodeDecisionTray
       label={t('approval.label')}
+      asks={[asked, detail].filter(Boolean).join(' ')}
       kind={t(label)}
       icon={icon}
       aside={
@@ -115,9 +117,7 @@ function ApprovalCard({ approval, busy, onDecision }: CodeApprovalDecisionProps)
       }}
       onKey={onKey}
     >
-      <h3 className="decision-question">
-        {question ? t(question) : title || t('approval.fallbackQuestion')}
-      </h3>
+      <h2 className="decision-question">{asked}</h2>
       {detail && (
         // What does not fit can be scrolled by the keyboard, too.
         // oxlint-disable-next-line jsx-a11y/no-noninteractive-tabindex

@@ -2,11 +2,14 @@ import {
   type ComponentProps,
   type KeyboardEvent,
   type ReactNode,
+  useId,
   useLayoutEffect,
   useRef,
+  useState,
 } from 'react'
 import { ActionBar, Icon, type IconName, isComposing } from '../../../../ui'
 import { isEditableTarget } from './decision-keys'
+import { SpokenText } from '../../../components/common/SpokenText'
 import '../../../components/chat/chat-cards.css'
 import './decisions.css'
 
@@ -21,6 +24,8 @@ type Actions = Pick<
 interface CodeDecisionTrayProps {
   /** Names the card for those who hear the page. */
   readonly label: string
+  /** All that the person must have heard before they answer. */
+  readonly asks: string
   readonly kind?: ReactNode
   readonly icon?: IconName
   /** At the end of the line that says the kind. */
@@ -35,19 +40,22 @@ interface CodeDecisionTrayProps {
 
 /** Where the agent waits for the person. Draw it anew for each thing that waits. */
 export function CodeDecisionTray(props: CodeDecisionTrayProps) {
-  const { label, kind, icon, aside, actions, onKey, onSubmit, children } = props
+  const { label, asks, kind, icon, aside, actions, onKey, onSubmit, children } = props
   const card = useRef<HTMLElement>(null)
   const shownAt = useRef(0)
+  const asksId = useId()
+  // Who writes goes on writing, and would hear nothing of a card that has not got the focus.
+  const [isBeside] = useState(() => isEditableTarget(document.activeElement))
   useLayoutEffect(() => {
     shownAt.current = performance.now()
     const element = card.current
-    if (!isEditableTarget(document.activeElement)) element?.focus({ preventScroll: true })
+    if (!isBeside) element?.focus({ preventScroll: true })
     return () => {
       if (!element?.contains(document.activeElement)) return
       // In the prompt, where it would go by itself, the next card could not take it.
       element.closest<HTMLElement>('[data-decision-home]')?.focus({ preventScroll: true })
     }
-  }, [])
+  }, [isBeside])
 
   const isUnread = () => performance.now() - shownAt.current < UNREAD_MS
   /** The key that answered the last card may still be down: it must not press a button of this one. */
@@ -69,12 +77,17 @@ export function CodeDecisionTray(props: CodeDecisionTrayProps) {
       ref={card}
       className="chat-card-shell ask decision"
       aria-label={label}
+      aria-describedby={asksId}
       tabIndex={-1}
       onKeyDownCapture={dropHeldKeys}
       onKeyDown={(event) => {
         if (!event.defaultPrevented && !isComposing(event)) onKey?.(event)
       }}
     >
+      <span id={asksId} hidden>
+        {asks}
+      </span>
+      {isBeside && <SpokenText>{`${label}. ${asks}`}</SpokenText>}
       {kind && (
         <p className="decision-kind">
           {icon && <Icon of={icon} size={14} />}

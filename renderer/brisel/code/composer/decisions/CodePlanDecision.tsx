@@ -67,6 +67,7 @@ export function CodePlanDecision({ taskId, busy, onBuild, onRevise }: CodePlanDe
   return (
     <CodeDecisionTray
       label={t('planDecision.label')}
+      asks={t('planDecision.question')}
       kind={t('planDecision.kind')}
       icon="list"
       actions={{
@@ -79,7 +80,7 @@ export function CodePlanDecision({ taskId, busy, onBuild, onRevise }: CodePlanDe
       }}
       onKey={onKey}
     >
-      <h3 className="decision-question">{t('planDecision.question')}</h3>
+      <h2 className="decision-question">{t('planDecision.question')}</h2>
       {isRevising && (
         <div className="decision-changes">
           <Textarea

@@ -47,6 +47,7 @@ function QuestionCard({ question, busy, onAnswer }: CodeQuestionFormProps) {
   return (
     <CodeDecisionTray
       label={t('question.label')}
+      asks={questions.map((one) => one.question).join(' ')}
       kind={t('question.kind', { count: questions.length })}
       icon="person"
       actions={{
@@ -115,8 +116,7 @@ function QuestionGroup({ question, answer, disabled, onAnswer }: QuestionGroupPr
         >
           {options.map(({ label, description }) => (
             <Radio key={label} value={label} size="sm" indicator="end" className="decision-option">
-              <b>{label}</b>
-              {description && <span className="decision-second">{description}</span>}
+              <b>{label}</b> {description && <span className="decision-second">{description}</span>}
             </Radio>
           ))}
         </RadioGroup>

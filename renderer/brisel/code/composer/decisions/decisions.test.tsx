@@ -58,6 +58,10 @@ test('who writes goes on writing while a card comes', async () => {
   await userEvent.keyboard('yes{Enter}{Escape}')
   expect(screen.getByRole<HTMLTextAreaElement>('textbox').value).toBe('yes\n')
   expect(onDecision).not.toHaveBeenCalled()
+  // Nobody allows what they have not heard, wherever the focus is.
+  const asked = 'Run this command? rm a'
+  screen.getByRole('region', { name: 'Approval required', description: asked })
+  await screen.findByText(`Approval required. ${asked}`)
 })
 
 test('changes to a plan wait for who looks elsewhere meanwhile', async () => {

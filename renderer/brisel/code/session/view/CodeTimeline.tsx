@@ -14,6 +14,7 @@ import { currentPlan, lastMessage, liveEvents } from './current-turn'
 import { RunningIndicator } from './RunningIndicator'
 import { TaskOutcome } from './TaskOutcome'
 import { TimelineRow } from './TimelineRow'
+import { TurnEndAnnouncer } from './TurnEndAnnouncer'
 import { useLastItems } from './use-last-items'
 import { useTimelineItems } from './use-timeline-items'
 import { useHeldPlace, useTimelineScrolling } from './use-timeline-scrolling'
@@ -70,49 +71,52 @@ export const CodeTimeline = memo(function CodeTimeline(props: CodeTimelineProps)
   const message = lastMessage(items)
   useTimelineScrolling(stick, id, message?.seq ?? -1)
   return (
-    <ChatScroller stick={stick} className="transcript code-transcript">
-      <div className="chat-column" ref={column}>
-        {earlier > 0 && (
-          <div className="load-earlier">
-            <Button
-              variant="subtle"
-              size="sm"
-              onClick={() => {
-                holdPlace()
-                showEarlier()
-              }}
-            >
-              {t('timeline.showEarlier', { count: earlier })}
-            </Button>
-          </div>
-        )}
-        {entries.map((entry) => (
-          <TimelineRow
-            key={keyOf(entry)}
-            entry={entry}
-            isLast={entry === entries.at(-1)}
-            onOpenReview={onOpenReview}
-          />
-        ))}
-        <div className="answer-turn timeline-row" data-kind="state">
-          {isLoading ? (
-            <output className="timeline-loading">
-              <Spinner /> {t('codeView.restoringTask')}
-            </output>
-          ) : (
-            <>
-              {status === 'running' && (
-                <RunningIndicator
-                  label={runningLabel(session, liveEvents(items))}
-                  step={planStepPosition(currentPlan(items))}
-                  startedAt={Date.parse(message?.timestamp ?? '')}
-                />
-              )}
-              <TaskOutcome {...{ session, latestEvents, isReopening }} />
-            </>
+    <>
+      <TurnEndAnnouncer {...{ session, entries, isLoading }} />
+      <ChatScroller stick={stick} className="transcript code-transcript">
+        <div className="chat-column" ref={column}>
+          {earlier > 0 && (
+            <div className="load-earlier">
+              <Button
+                variant="subtle"
+                size="sm"
+                onClick={() => {
+                  holdPlace()
+                  showEarlier()
+                }}
+              >
+                {t('timeline.showEarlier', { count: earlier })}
+              </Button>
+            </div>
           )}
+          {entries.map((entry) => (
+            <TimelineRow
+              key={keyOf(entry)}
+              entry={entry}
+              isLast={entry === entries.at(-1)}
+              onOpenReview={onOpenReview}
+            />
+          ))}
+          <div className="answer-turn timeline-row" data-kind="state">
+            {isLoading ? (
+              <output className="timeline-loading">
+                <Spinner /> {t('codeView.restoringTask')}
+              </output>
+            ) : (
+              <>
+                {status === 'running' && (
+                  <RunningIndicator
+                    label={runningLabel(session, liveEvents(items))}
+                    step={planStepPosition(currentPlan(items))}
+                    startedAt={Date.parse(message?.timestamp ?? '')}
+                  />
+                )}
+                <TaskOutcome {...{ session, latestEvents, isReopening }} />
+              </>
+            )}
+          </div>
         </div>
-      </div>
-    </ChatScroller>
+      </ChatScroller>
+    </>
   )
 })

@@ -14,13 +14,19 @@ interface TaskOutcomeProps {
   readonly isReopening: boolean
 }
 
+/** How a task ended that came to no good end and can't go on. */
+export function outcomeOf(session: CodingSession) {
+  const { status } = session
+  if (isRecoverable(session) || isRunLive(session) || isCodeTaskActive(status)) return undefined
+  return SPEAKS_FOR_ITSELF.has(status) ? undefined : describeCodeTaskStatus(session)
+}
+
 const SPEAKS_FOR_ITSELF: ReadonlySet<string> = new Set(['completed', 'ready'])
 
 /** Why a task stands still, where no notice above the composer says it. */
 export function TaskOutcome({ session, latestEvents, isReopening }: TaskOutcomeProps) {
   const t = useTexts('code')
   const { status } = session
-  if (isRecoverable(session) || isRunLive(session) || isCodeTaskActive(status)) return null
   const facts = {
     session,
     sessionEvent: latestEvents.session?.latest,
@@ -29,8 +35,8 @@ export function TaskOutcome({ session, latestEvents, isReopening }: TaskOutcomeP
     error: '',
     modelLabel: (id: string) => id,
   }
-  const state = describeCodeTaskStatus(session)
-  if (!state || SPEAKS_FOR_ITSELF.has(status) || composerFailureNotice(facts)) return null
+  const state = outcomeOf(session)
+  if (!state || composerFailureNotice(facts)) return null
   const detail = status === 'failed' ? failureDetail(facts) : ''
   return (
     <>

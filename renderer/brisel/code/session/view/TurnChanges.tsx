@@ -20,9 +20,9 @@ export const TurnChanges = memo(function TurnChanges({ diff, onOpenReview }: Tur
   if (files.length === 0) return null
   const more = files.length - TURN_CHANGES_LIMIT
   return (
-    <section className="turn-changes" aria-label={t('timeline.turnChanges.ariaLabel')}>
+    <fieldset className="turn-changes" aria-label={t('timeline.turnChanges.ariaLabel')}>
       <header>
-        <h3>{t('timeline.turnChanges.edited', { count: files.length })}</h3>
+        <h2>{t('timeline.turnChanges.edited', { count: files.length })}</h2>
         <LineCounts {...sumDiffStats(files)} />
         {onOpenReview && (
           <Button size="sm" onClick={onOpenReview}>
@@ -39,6 +39,6 @@ export const TurnChanges = memo(function TurnChanges({ diff, onOpenReview }: Tur
         ))}
         {more > 0 && <li>{t('timeline.turnChanges.more', { count: more })}</li>}
       </ul>
-    </section>
+    </fieldset>
   )
 })

@@ -73,7 +73,7 @@ test('a turn that has ended shows its answer, and what it changed', async () => 
     review,
   )
   await waitFor(() => screen.getByText('It is done.'))
-  expect(screen.getByRole('region', { name: 'Changed files' }).textContent).toMatch(
+  expect(screen.getByRole('group', { name: 'Changed files' }).textContent).toMatch(
     /^Edited 7 files\+7 −0.*2 more files$/,
   )
   await press('Review')
