@@ -4,6 +4,7 @@ import { tmpdir } from 'node:os'
 import { delimiter, join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 import { calls, says, startTestProvider } from '../../local-server/models/test-provider'
+import { accessFaults } from './tools/accessibility'
 import { type JourneyApp, journey } from './tools/app'
 
 const FIELD = '.code-composer textarea'
@@ -66,6 +67,26 @@ async function say(app: JourneyApp, text: string): Promise<void> {
   await app.press('Enter')
 }
 
+const FOCUS = `document.activeElement.ariaLabel`
+
+/** Reads what has changed, and writes in a terminal: all keys but one combination belong to that. */
+async function lookIntoPanels(app: JourneyApp): Promise<void> {
+  await app.click('[data-twin=code-review]')
+  await app.see('Deliver')
+  await app.click('[data-twin=code-terminal]')
+  await app.see('Stop terminal')
+  await app.see('Ctrl+Shift+L leads out of the terminal')
+  expect(await accessFaults(app)).toEqual([])
+  await app.press('Shift+Tab')
+  await app.press('Escape')
+  expect(await app.evaluate(FOCUS)).toBe('Terminal output')
+  await app.press('Control+Shift+l')
+  await app.press('Shift+Tab')
+  await expect.poll(() => app.evaluate(FOCUS)).toBe('Hide terminal panel')
+  await app.press('Enter')
+  await app.click('[data-twin=code-review]')
+}
+
 /** Two starts of the app, an agent that waits for people, and a real test run. */
 const LIMITS = { timeout: 600_000 }
 
@@ -98,8 +119,10 @@ test(
       await app.press('Enter')
 
       await app.see('Run this command?')
+      expect(await accessFaults(app)).toEqual([])
       await app.click('Deny')
       await app.see('How much should the notes tell?')
+      expect(await accessFaults(app)).toEqual([])
       await say(app, '/sample')
       await app.see('Queued')
       await app.click('Short')
@@ -111,6 +134,7 @@ test(
       // The message that waited. What is allowed always is asked once, and there are two runs.
       await app.click('Always allow')
       await app.see('and all tests pass.')
+      await lookIntoPanels(app)
 
       await say(app, '/long')
       await app.see('PRACTICE-DIARY.md')

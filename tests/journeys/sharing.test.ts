@@ -4,6 +4,7 @@ import { writeFileSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { expect, onTestFinished, test } from 'vitest'
+import { accessFaults } from './tools/accessibility'
 import { journey, type JourneyApp } from './tools/app'
 import { startEditingModel } from './tools/editing-model'
 import { startHosted } from './tools/hosted'
@@ -62,6 +63,7 @@ test('a page goes to one person, comes back with a comment, and is taken back in
     await app.click('Share')
     await choose(app, 'Specific people')
     await app.see('Add people by email')
+    expect(await accessFaults(app, { within: '.share-popup' })).toEqual([])
     await app.type('jonas@example.com')
     await app.press('Enter')
     await app.click('.share-foot .btn.primary')

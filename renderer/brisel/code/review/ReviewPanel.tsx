@@ -43,7 +43,7 @@ export function ReviewPanel({ session }: ReviewPanelProps) {
       >
         <TabsList aria-label={t('reviewPanel.tabsAriaLabel')}>
           <TabsTab value="changes">
-            {t('reviewPanel.tabs.changes')}
+            {t('reviewPanel.tabs.changes')}{' '}
             {isDiffKnown && <span className="review-count num">{diff.length}</span>}
           </TabsTab>
           <TabsTab value="deliver">{t('reviewPanel.tabs.deliver')}</TabsTab>

@@ -72,7 +72,6 @@ function ReviewToggle({ session }: TaskToolsProps) {
       <Button
         variant="subtle"
         size="sm"
-        aria-label={t('taskBar.reviewChanges')}
         aria-pressed={isPanelOpen(open, 'review')}
         data-twin="code-review"
         onClick={() => togglePanel('review')}

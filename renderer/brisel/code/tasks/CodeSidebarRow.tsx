@@ -61,12 +61,16 @@ export const CodeSidebarRow = memo(function CodeSidebarRow(props: CodeSidebarRow
           )}
         </span>
         <span className="code-task-words">
-          <span className="cut">{title}</span>
+          <span className="cut">{title}</span>{' '}
           {isWaiting && (
             <span className={cx('code-task-reason', `is-${tone}`)}>{status?.label}</span>
           )}
         </span>
-        {showsTime && <span className="code-task-time">{updated}</span>}
+        {showsTime && (
+          <span className="code-task-time" aria-hidden="true">
+            {updated}
+          </span>
+        )}
       </button>
       <button
         type="button"

@@ -51,9 +51,10 @@ export function TaskPanel({ name, session }: TaskPanelProps) {
       {edge.side === 'left' && (
         <div className="code-panel-scrim" aria-hidden="true" onClick={() => closePanel(name)} />
       )}
-      {/* Keys come from the controls in it. */}
+      {/* Keys come from the controls in it, and each panel names itself. */}
       {/* oxlint-disable-next-line jsx-a11y/no-noninteractive-element-interactions */}
       <aside
+        role="presentation"
         ref={element}
         className="code-panel"
         data-side={edge.side}

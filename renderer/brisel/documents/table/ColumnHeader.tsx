@@ -88,7 +88,8 @@ export function ColumnHeader(props: ColumnHeaderProps) {
   ]
 
   return (
-    <th className={cx(columnRules(kind).isNumeric && 'is-number')} scope="col">
+    // Each cell is read with it, and nobody wants to hear of the menu there.
+    <th className={cx(columnRules(kind).isNumeric && 'is-number')} scope="col" aria-label={name}>
       {editable && (
         <MenuButton
           className="doc-col-menu"

@@ -22,6 +22,7 @@ export function AccessModeDropdown(props: AccessModeDropdownProps) {
   const [looked, setLooked] = useState<AccessModeOption['value'] | null>(null)
   const isByArrow = useRef(false)
   const chosen = options.find((option) => option.value === value)
+  const chosenWords = chosen && `${chosen.title} ${chosenDesc || chosen.desc}`
   const open = (next: boolean) => {
     setIsOpen(next)
     setLooked(null)
@@ -43,11 +44,11 @@ export function AccessModeDropdown(props: AccessModeDropdownProps) {
             type="button"
             className="access-trigger"
             data-testid="access-dropdown"
-            aria-label={chosen ? `${ariaLabel}: ${chosen.title}` : ariaLabel}
+            aria-label={chosenWords ? `${ariaLabel}: ${chosenWords}` : ariaLabel}
           >
             {chosen && <Icon of={chosen.icon} />}
             <span className="access-words">
-              <span className="cut">{chosen?.title ?? ariaLabel}</span>
+              <span className="cut">{chosen?.title ?? ariaLabel}</span>{' '}
               {chosen && <span className="access-second">{chosenDesc || chosen.desc}</span>}
             </span>
             <Icon of={isOpen ? 'chevUp' : 'chevDown'} size={12} />

@@ -35,8 +35,13 @@ interface SidebarProps {
 
 /** What stands around every workspace's own list. */
 export function Sidebar({ collapsed = false, onToggle, children }: SidebarProps) {
+  const t = useTexts('shell')
   return (
-    <aside className={cx('sidebar', collapsed && 'is-collapsed')} inert={collapsed}>
+    <aside
+      className={cx('sidebar', collapsed && 'is-collapsed')}
+      aria-label={t('sidebar.ariaLabel')}
+      inert={collapsed}
+    >
       <div className="sidebar-inner">
         <TitleBar collapsed={collapsed} onToggle={onToggle} />
         <WorkspaceSwitch />
