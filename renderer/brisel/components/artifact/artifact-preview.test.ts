@@ -1,38 +1,37 @@
-import { renderHook, waitFor } from '@testing-library/react'
-import { afterEach, expect, test, vi } from 'vitest'
-import { host } from '../../../platform/host'
+import { renderHook } from '@testing-library/react'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import type { ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
 import { useArtifactPreview } from './artifact-preview'
 
-const MINUTE = 60_000
+/** What is shown of an artifact, when the server answers each request so. */
+async function shown(artifact: ArtifactRecord, answer: () => Response) {
+  vi.stubGlobal('fetch', () => Promise.resolve(answer()))
+  onTestFinished(() => void vi.unstubAllGlobals())
+  const { result } = renderHook(() => useArtifactPreview(artifact, { version: '1' }))
+  await expect.poll(() => result.current.kind).not.toBe('loading')
+  return result.current
+}
 
-vi.mock('./hosted-page-source', async (original) => ({
-  ...(await original<object>()),
-  hostedPageSource: vi.fn(async () => ({
-    url: `https://draft/${Date.now()}`,
-    lastsMs: 30 * MINUTE,
-  })),
-}))
-vi.mock('../../state/artifacts/page-memory', () => ({ openPageMemory: async () => null }))
+const PROXY = {
+  kind: 'proxy',
+  artifactDir: '/p/shop',
+  backendRunning: true,
+  proxyUrl: 'http://127.0.0.9:9000/shop/',
+}
 
-afterEach(() => vi.restoreAllMocks())
+test.each([
+  [{}, { kind: 'page', isApp: true, url: `http://${location.hostname}:9000/shop/?v=1` }],
+  [{ backendRunning: false }, { kind: 'failed', reason: 'Backend failed to start' }],
+  [{ proxyUrl: '' }, { kind: 'failed', reason: 'Preview proxy unavailable' }],
+  // Where the app itself is, a page would have what the app has.
+  [{ proxyUrl: location.href }, { kind: 'failed', reason: 'Preview proxy unavailable' }],
+])('a page with a backend is shown where that runs: %j', async (change, expected) => {
+  const answer = () => Response.json({ ...PROXY, ...change })
+  expect(await shown({ path: '/p/shop/index.html' }, answer)).toMatchObject(expected)
+})
 
-test('a link that has run out is renewed once the page is shown again, and never while it is', async () => {
-  vi.spyOn(host, 'isWeb', 'get').mockReturnValue(true)
-  const clock = vi.spyOn(Date, 'now').mockReturnValue(0)
-  const artifact = { id: 'a', path: 'index.html', draftUrl: '/draft/index.html' }
-  const { result, rerender } = renderHook(
-    ({ isShown }) => useArtifactPreview(artifact, { version: '1' }, isShown),
-    { initialProps: { isShown: true } },
-  )
-  const showsLinkOf = (time: number) =>
-    waitFor(() => expect(result.current).toMatchObject({ url: `https://draft/${time}` }))
-  await showsLinkOf(0)
-  for (const isShown of [false, true]) rerender({ isShown })
-  clock.mockReturnValue(31 * MINUTE)
-  rerender({ isShown: true })
-  await showsLinkOf(0)
-  rerender({ isShown: false })
-  rerender({ isShown: true })
-  expect(result.current).toEqual({ kind: 'loading' })
-  await showsLinkOf(31 * MINUTE)
+test('a text without a path is read from its address', async () => {
+  const artifact = { ext: '.txt', draftUrl: '/api/v1/artifacts/drafts/p/a/note.txt' }
+  const preview = await shown(artifact, () => new Response('Rye and water'))
+  expect(preview).toMatchObject({ kind: 'plain', text: 'Rye and water', note: '' })
 })
