@@ -256,6 +256,7 @@ test('what a page keeps behaves as in any browser', async () => {
       failure,
       isStorage: localStorage instanceof Storage,
       tab: sessionStorage['tab'],
+      hasDatabases: 'indexedDB' in window,
     }
   })
   expect(seen).toEqual({
@@ -264,6 +265,7 @@ test('what a page keeps behaves as in any browser', async () => {
     failure: ['QuotaExceededError', 22],
     isStorage: true,
     tab: '2',
+    hasDatabases: false,
   })
   const heard = () => two.locator('body').evaluate(() => Reflect.get(window, 'heard') as unknown)
   await expect.poll(heard).toEqual(['count', null, true])

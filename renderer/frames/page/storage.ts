@@ -132,6 +132,8 @@ export function keepStorage(tell: Tell): () => number {
   let writes = 0
   const count = () => writes
   if (hasOwnStorage()) return count
+  // It would refuse every use. Apps and libraries that look for it first know what to do without.
+  Reflect.deleteProperty(window, 'indexedDB')
   const kept = readFrameName(window.name)
   const local = new Map(kept?.local)
   const session = new Map(kept?.session)
