@@ -48,9 +48,11 @@ export function OwnKeyScreen({ flow, state }: OwnKeyScreenProps) {
         {isBusy ? (
           <>
             <BusyBlock />
-            <button type="button" className="arc-btn" onClick={flow.cancelConnecting}>
-              {t('onboarding.signupWait.cancel')}
-            </button>
+            {!state.isSaving && (
+              <button type="button" className="arc-btn" onClick={flow.cancelConnecting}>
+                {t('onboarding.signupWait.cancel')}
+              </button>
+            )}
           </>
         ) : (
           <>

@@ -105,6 +105,21 @@ test('a check that takes too long can be called off, and has no say any more', a
   expect(saved()).toEqual([])
 })
 
+test('what is being saved can’t be called off any more', async () => {
+  let keep = (_isKept: boolean) => {}
+  const saveSettings = vi.fn(() => new Promise<boolean>((resolve) => (keep = resolve)))
+  const { flow, view } = start({ saveSettings })
+  flow.continueWithoutAccount()
+  flow.change({ providerKey: 'sk', typedModel: 'own', model: CUSTOM_MODEL })
+  const connecting = flow.connectOwnProvider()
+  await vi.waitFor(() => expect(flow.state.get().isSaving).toBe(true))
+  flow.cancelConnecting()
+  expect(flow.state.get().phase).toBe('validating')
+  keep(true)
+  await connecting
+  expect(view()).toBe('success')
+})
+
 test.each([
   ['localhost:11434', 'http://localhost:11434'],
   ['192.168.1.20:8080/v1', 'http://192.168.1.20:8080/v1'],

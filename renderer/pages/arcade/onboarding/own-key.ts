@@ -47,6 +47,7 @@ export function ownKeyRoad({ state, outside, change, saveOnce }: Session) {
     }
     try {
       const settings = new Map(Object.entries(await outside.readSettings()))
+      if (check !== checks) return
       const chosen = providerSettingLines(entry.provider, key, entry.baseUrl, model)
       for (const [name, value] of chosen) settings.set(name, value)
       for (const name of NOT_SENT_BACK) settings.delete(name)
@@ -58,6 +59,7 @@ export function ownKeyRoad({ state, outside, change, saveOnce }: Session) {
 
   /** Some servers take minutes before their first word. */
   function cancelConnecting(): void {
+    if (state.get().isSaving) return
     checks += 1
     change({ phase: 'quorl-no-llm' })
   }

@@ -34,6 +34,7 @@ export function createSession(outside: Outside): Session {
   }
 
   async function save(lines: readonly string[]): Promise<void> {
+    change({ isSaving: true })
     const writer = {
       saveSettings: outside.saveSettings,
       syncToDb: outside.syncProviderSettings,
@@ -52,7 +53,7 @@ export function createSession(outside: Outside): Session {
         break
       case 'error':
         hasSaveBegun = false
-        change({ phase: 'error', error: next.error, isAutomatic: false })
+        change({ phase: 'error', error: next.error, isSaving: false, isAutomatic: false })
     }
   }
 

@@ -30,6 +30,8 @@ export interface OnboardingState extends EnteredProvider {
   readonly view: 'quorl' | 'byok'
   readonly phase: OnboardingPhase
   readonly error: string
+  /** What was entered is on its way to the settings, which nothing calls off. */
+  readonly isSaving: boolean
   /** The person chose to go on without an account. */
   readonly isSkipped: boolean
   /** What is typed on the account card. */
@@ -62,6 +64,7 @@ export const initialState = ({
   view: offers.account ? 'quorl' : 'byok',
   phase: offers.account ? 'choose' : 'quorl-no-llm',
   error: '',
+  isSaving: false,
   isSkipped: false,
   provider: 'anthropic',
   providerKey: '',
