@@ -4,6 +4,7 @@ import { useStore } from '../../../lib/store'
 import { useLast } from '../../../lib/use-last'
 import { isDocArtifact } from '../../lib/artifacts/artifact-files'
 import { openedArtifact } from '../../state/artifacts/opened'
+import { awaitedShare } from '../../state/artifacts/shared-preview'
 import { settingsPlace } from '../../state/settings-dialog'
 import { searchOpen } from '../../state/store/frame'
 import { toastsWanted } from '../../state/store/toasts'
@@ -17,6 +18,7 @@ export function AppDialogs() {
       <Search />
       <Settings />
       <Artifact />
+      <SharedArtifact />
       <DialogHost />
       {useStore(toastsWanted) && <Toasts />}
     </>
@@ -61,6 +63,16 @@ function Artifact() {
   if (!shown) return null
   const Viewer = isDocArtifact(shown.artifact) ? DocViewer : ArtifactViewer
   return <Viewer key={shown.number} opened={shown} isOpen={opened !== null} />
+}
+
+const SharedArtifactDialog = createPart(
+  async () => (await import('../../components/artifact/SharedArtifactDialog')).SharedArtifactDialog,
+)
+
+function SharedArtifact() {
+  const awaited = useStore(awaitedShare)
+  const target = useLast(awaited)
+  return target && <SharedArtifactDialog open={awaited !== null} target={target} />
 }
 
 const SettingsDialog = createPart(

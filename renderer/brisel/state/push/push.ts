@@ -1,19 +1,15 @@
 /** The phone's notifications, as the App uses them. Only the phone app's page loads it. */
 import { endAll } from '../../../lib/end-all'
-import type { JsonRecord } from '../../../../shared/json'
 import { BUILD_APP_VERSION } from '../../../../shared/build-channel.gen'
 import { diagnostic } from '../../../../shared/diagnostics'
-import { sharedTranslator } from '../../../lib/i18n'
 import { openAddress } from '../../../lib/open-address'
 import { host, type PushPlugin, type PushSupportPlugin } from '../../../platform/host'
-import { fetchSharedArtifactPreview } from '../../api/artifacts'
 import { registerPushDevice, unregisterPushDevice } from '../../api/hub'
 import { readUserClaims } from '../../lib/account/user'
 import { goToPath } from '../address'
-import { openArtifact } from '../artifacts/opened'
+import { awaitedShare } from '../artifacts/shared-preview'
 import { navigateTo } from '../navigation'
 import { isOptimisticConversationId } from '../store/held-ids'
-import { notify } from '../store/toasts'
 import { sentPrompts } from '../store/sent-prompts'
 import { createMobilePush } from './controller'
 
@@ -63,16 +59,7 @@ function followTap(path: string): void {
   navigateTo('artifacts')
   const ref = new URLSearchParams(path.slice(path.indexOf('#') + 1)).get('ref') ?? ''
   const [project_id, artifact_id] = ref.split('/')
-  void openShared({ project_id, artifact_id })
-}
-
-async function openShared(target: JsonRecord): Promise<void> {
-  try {
-    openArtifact(await fetchSharedArtifactPreview(target))
-  } catch {
-    const t = sharedTranslator('artifacts')
-    notify({ type: 'danger', title: t('workspace.openReviewFailed') })
-  }
+  awaitedShare.set({ project_id, artifact_id })
 }
 
 /** Begins when the App mounts. Gives back how to end it. */
