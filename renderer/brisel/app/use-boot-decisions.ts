@@ -1,4 +1,5 @@
 import { useEffect } from 'react'
+import { diagnostic } from '../../../shared/diagnostics'
 import { useStore } from '../../lib/store'
 import { accountSessionSync, host } from '../../platform/host'
 import { ensureGeneralProject } from '../state/data/projects'
@@ -9,6 +10,7 @@ import { health, isServerOnline } from '../state/store/server'
 import { openSettings } from '../state/settings-dialog'
 import { takePendingSettingsPage } from '../lib/settings/deep-link'
 
+const SCOPE = 'renderer.brisel.hooks.useBootDecisions'
 const HELP_AFTER_MS = 12_000
 
 let wasHelpOffered = false
@@ -58,6 +60,7 @@ async function selectGeneralProject(): Promise<void> {
   selecting ??= ensureGeneralProject().then((general) => {
     selecting = null
     isSelected = general !== null
+    if (!isSelected) diagnostic(SCOPE, 'WARNING', 'default_project_could_not_bootstrap_general')
     if (general && selectedProject.get() === null) selectedProject.set(general)
   })
   await selecting

@@ -1,3 +1,4 @@
+import { diagnostic } from '../../../../shared/diagnostics'
 import { textOf } from '../../../../shared/json'
 import { readable } from '../../../lib/message-of'
 import { CUSTOM_MCP_ENGINE, isCustomMcpId } from '../../../../shared/custom-mcp'
@@ -20,7 +21,13 @@ import {
 } from '../data/connections'
 
 /** Removes what a person connected, with its login. Throws where something of it stays. */
-export async function disconnectConnection({ engine, name }: ConnectionRef): Promise<void> {
+export const disconnectConnection = (connection: ConnectionRef): Promise<void> =>
+  disconnect(connection).catch((error: unknown) => {
+    diagnostic('renderer.brisel.App', 'WARNING', 'connectors_disconnect_failed', error)
+    throw error
+  })
+
+async function disconnect({ engine, name }: ConnectionRef): Promise<void> {
   const removeRecord = () => whenRefused([404], null, deleteDatasource(engine, name))
   if (engine === CUSTOM_MCP_ENGINE) await disconnectCustomConnection(name, removeRecord)
   else {

@@ -1,4 +1,5 @@
 /** Which runs people want to hear of. */
+import { diagnostic } from '../../../../shared/diagnostics'
 import { isRecord } from '../../../../shared/json'
 import { messageOf } from '../../../lib/message-of'
 import { readStoredJson, removeStored } from '../../../lib/storage'
@@ -43,6 +44,8 @@ export async function changeNotifyChoices(change: Partial<NotifyChoices>): Promi
     })
     return true
   } catch (error) {
+    const scope = 'renderer.brisel.hooks.useScheduleRunNotifications'
+    diagnostic(scope, 'WARNING', 'schedule_notify_prefs_save_failed', error)
     notify({ type: 'danger', title: messageOf(error) })
     return false
   } finally {
