@@ -3,7 +3,6 @@ import { Activity, useEffect, useMemo, useState } from 'react'
 import { useTexts } from '../../lib/i18n'
 import { flipTheme, look } from '../../lib/look/look'
 import { createStore, useStore } from '../../lib/store'
-import { host } from '../../platform/host'
 import { IconButton, TitleTooltips, cx } from '../../ui'
 import { KeepFocus } from '../components/common/KeepFocus'
 import { updateStatus } from '../state/data/app-updates'
@@ -57,7 +56,6 @@ export function AppRoot() {
 
   return (
     <>
-      {host.isMac() && isBooting && <div className="titlebar-drag" />}
       <RestartConfirmDialog />
       <AccountOwnership bootState={state} />
       {state === 'loading' && welcome}

@@ -107,7 +107,7 @@ interface FrameProps {
 
 function Notice({ title, dismissLabel, onDismiss, action, children }: FrameProps) {
   return (
-    <div className="shell-notice" data-mac={host.isMac() || undefined}>
+    <div className="shell-notice">
       <Callout variant="warning" title={title} actions={action}>
         {children}
       </Callout>

@@ -1,11 +1,10 @@
 import type { CSSProperties, ReactNode } from 'react'
 import { useTexts } from '../../../lib/i18n'
-import { host } from '../../../platform/host'
 import { IconButton } from '../../../ui'
 import './app-shell.css'
 
-/** Where the button to open the sidebar stands: beside the window's own on the desktop. */
-const BUTTON_LEFT = { web: 18, desktop: 97 } as const
+/** Where the button to open the sidebar stands. */
+const BUTTON_LEFT = 18
 const BUTTON_ROOM = 24
 
 interface AppShellProps {
@@ -22,10 +21,9 @@ interface AppShellProps {
 export function AppShell(props: AppShellProps) {
   const { mainBg, titlebarSafeTop, showFloatingHamburger } = props
   const t = useTexts('shell')
-  const left = host.isMac() ? BUTTON_LEFT.desktop : BUTTON_LEFT.web
   const safeAreas = {
     '--titlebar-safe-top': `${titlebarSafeTop}px`,
-    '--titlebar-safe-left': `${titlebarSafeTop > 0 ? left + BUTTON_ROOM : 0}px`,
+    '--titlebar-safe-left': `${titlebarSafeTop > 0 ? BUTTON_LEFT + BUTTON_ROOM : 0}px`,
     background: mainBg,
   } as CSSProperties
   return (
@@ -37,7 +35,7 @@ export function AppShell(props: AppShellProps) {
           iconSize={16}
           className="open-sidebar"
           data-twin="sidebar"
-          style={{ left }}
+          style={{ left: BUTTON_LEFT }}
           label={t('appShell.openSidebar')}
           inert={!showFloatingHamburger}
           onClick={props.onOpenSidebar}

@@ -4,7 +4,6 @@ import { brandProductName } from '../../../../lib/product-name'
 import { useTexts } from '../../../../lib/i18n'
 import { look } from '../../../../lib/look/look'
 import { useStore } from '../../../../lib/store'
-import { host } from '../../../../platform/host'
 import { IconButton, cx } from '../../../../ui'
 import { showsDesktopOffers } from '../../../lib/desktop-offers'
 import { useCodeModePreference } from '../../../lib/settings/code-mode-preference'
@@ -106,7 +105,7 @@ function TitleBar({ collapsed, onToggle }: Pick<SidebarProps, 'collapsed' | 'onT
   const withKey = (name: string, letter: string) => `${name}  (${shortcutLabel(letter)})`
   const toggle = t(collapsed ? 'sidebar.expand' : 'sidebar.collapse')
   return (
-    <header className="titlebar" data-mac={host.isMac() || undefined}>
+    <header className="titlebar">
       <IconButton
         of="panelLeft"
         size="sm"
