@@ -211,6 +211,7 @@ export interface Messages {
     'desktopOnly.title': None
     'desktopOnly.body': None
     'desktopOnly.start': None
+    'desktopOnly.web': None
   }
   artifacts: {
     'documentPreview.failed': None

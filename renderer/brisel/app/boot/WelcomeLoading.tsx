@@ -42,16 +42,3 @@ export function SetupError({ onRetry }: { readonly onRetry: () => Promise<void> 
     </main>
   )
 }
-
-/** What a plain browser shows of this page: it needs the window that starts the server for it. */
-export function DesktopOnly() {
-  const t = useTexts('app')
-  return (
-    <main className="boot-screen">
-      <OrbitMark size={72} />
-      <h1>{t('desktopOnly.title')}</h1>
-      <p>{t('desktopOnly.body')}</p>
-      <p>{t('desktopOnly.start')}</p>
-    </main>
-  )
-}
