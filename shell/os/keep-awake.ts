@@ -2,6 +2,18 @@ import type { Off } from '../types'
 import { holdOpen, powerShellArguments } from './run'
 
 /**
+ * GNOME asks nobody but its own session manager before it sends an idle machine to sleep. Elsewhere
+ * this ends at once, or isn't there.
+ */
+const gnomeHolder = [
+  'gnome-session-inhibit',
+  '--inhibit=suspend',
+  '--app-id=Brisel',
+  '--reason=A task is running',
+  'cat',
+]
+
+/**
  * Each command keeps the machine from sleeping by itself until its input closes. The screen may go
  * dark, and a person can still send the machine to sleep.
  */
@@ -20,5 +32,8 @@ const holders: Partial<Record<NodeJS.Platform, readonly string[]>> = {
 
 export function keepAwake(onLost: () => void): Off {
   const holder = holders[process.platform]
-  return holder ? holdOpen(holder, undefined, onLost) : () => {}
+  if (!holder) return () => {}
+  const ends = [holdOpen(holder, undefined, onLost)]
+  if (process.platform === 'linux') ends.push(holdOpen(gnomeHolder))
+  return () => ends.forEach((end) => end())
 }
