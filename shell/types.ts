@@ -436,6 +436,8 @@ export interface OsServices {
   pickFolder(options: { readonly title?: string; readonly start?: string }): Promise<string | null>
   /** A modal message that needs no window of the app. */
   showError(title: string, text: string): Promise<void>
+  /** The same for what is no fault. */
+  showInformation(title: string, text: string): Promise<void>
   notify(options: {
     readonly title: string
     readonly body: string

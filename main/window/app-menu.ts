@@ -110,7 +110,7 @@ export function appMenu(
   t: Translate<'desktop'>,
 ): readonly MenuItem[] {
   const actions: MenuActions = {
-    showAbout: () => void currentAboutText().then((text) => os.showError(PRODUCT, text)),
+    showAbout: () => void currentAboutText().then((text) => os.showInformation(PRODUCT, text)),
     showDocumentation: () => void os.openExternal(DOCUMENTATION_URL),
     showLogs: () => void showLogs(os),
     quit,

@@ -31,19 +31,32 @@ function askForFolder(title: string, start: string): Promise<Ran | null> {
   )
 }
 
-/** Resolves when the person has closed the message. */
-export async function showError(title: string, text: string): Promise<void> {
-  const shown = await showMessage(title, text)
+/** What each system calls a message that tells of a fault, and one that only tells. */
+const MESSAGES = {
+  error: { mac: 'stop', windows: 'Error', zenity: '--error', kdialog: '--error' },
+  information: { mac: 'note', windows: 'Information', zenity: '--info', kdialog: '--msgbox' },
+} as const
+type MessageKind = keyof typeof MESSAGES
+
+const show = (kind: MessageKind) => async (title: string, text: string) => {
+  const shown = await showMessage(MESSAGES[kind], title, text)
   if (shown?.code !== 0) process.stderr.write(`${title}\n${text}\n`)
 }
+/** Resolves when the person has closed the message. */
+export const showError = show('error')
+export const showInformation = show('information')
 
-function showMessage(title: string, text: string): Promise<Ran | null> {
-  if (process.platform === 'darwin') return run([...appleScript(showErrorOnMac), title, text])
+function showMessage(
+  { mac, windows, zenity, kdialog }: (typeof MESSAGES)[MessageKind],
+  title: string,
+  text: string,
+): Promise<Ran | null> {
+  if (process.platform === 'darwin') return run([...appleScript(showOnMac(mac)), title, text])
   if (process.platform === 'win32')
-    return runPowerShell(showErrorOnWindows, { BRISEL_TITLE: title, BRISEL_TEXT: text })
+    return runPowerShell(showOnWindows(windows), { BRISEL_TITLE: title, BRISEL_TEXT: text })
   return runOnScreen(
-    ['zenity', '--error', '--no-markup', `--title=${title}`, `--text=${text}`],
-    ['kdialog', '--title', title, '--error', text],
+    ['zenity', zenity, '--no-markup', `--title=${title}`, `--text=${text}`],
+    ['kdialog', '--title', title, kdialog, text],
     ['xmessage', '-center', '-title', title, text],
   )
 }
@@ -68,9 +81,9 @@ const pickFolderOnMac = `on run {theTitle, theStart}
   POSIX path of (choose folder with prompt theTitle default location POSIX file theStart)
 end run`
 
-const showErrorOnMac = `on run {theTitle, theText}
+const showOnMac = (icon: string) => `on run {theTitle, theText}
   activate
-  display dialog theText with title theTitle buttons {"OK"} default button 1 with icon stop
+  display dialog theText with title theTitle buttons {"OK"} default button 1 with icon ${icon}
 end run`
 
 const pickFolderOnWindows = `
@@ -83,7 +96,7 @@ const pickFolderOnWindows = `
   if ($dialog.ShowDialog($front) -ne 'OK') { exit 1 }
   [Console]::Write($dialog.SelectedPath)`
 
-const showErrorOnWindows = `
+const showOnWindows = (icon: string) => `
   Add-Type -AssemblyName System.Windows.Forms
   [void][System.Windows.Forms.MessageBox]::Show(
-    $env:BRISEL_TEXT, $env:BRISEL_TITLE, 'OK', 'Error')`
+    $env:BRISEL_TEXT, $env:BRISEL_TITLE, 'OK', '${icon}')`

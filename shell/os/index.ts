@@ -1,6 +1,6 @@
 import { applicationName } from '../application'
 import type { OsServices } from '../types'
-import { pickFolder, showError } from './dialogs'
+import { pickFolder, showError, showInformation } from './dialogs'
 import { notify } from './notifications'
 import { openExternal, openPath, showInFolder } from './open'
 import { createPowerMonitor } from './power'
@@ -17,6 +17,7 @@ export function createOsServices(): OsServices {
     showInFolder,
     pickFolder,
     showError,
+    showInformation,
     notify,
     rootCertificates: () => rootCertificates(),
   }

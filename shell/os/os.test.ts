@@ -1,8 +1,17 @@
-import { chmodSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import {
+  chmodSync,
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readFileSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
-import { pickFolder, showError } from './dialogs'
+import { pickFolder, showError, showInformation } from './dialogs'
+import { keepAwake } from './keep-awake'
 import { notify } from './notifications'
 import { openExternal, openPath, showInFolder } from './open'
 import { rootCertificates } from './root-certificates'
@@ -72,8 +81,18 @@ describe.skipIf(process.platform !== 'linux')('what a Linux desktop does for us'
     install('zenity', '')
     await showError('Title', '<b>5 < 6</b>')
     expect(asked()).toContain('--no-markup|--title=Title|--text=<b>5 < 6</b>|')
+    await showInformation('About', 'Version 1')
+    expect(asked()).toContain('--info|--no-markup|--title=About|')
     expect(written).not.toHaveBeenCalled()
     written.mockRestore()
+  })
+
+  it('keeps a machine awake whose desktop asks its own session manager', async () => {
+    install('gnome-session-inhibit', 'read -r end')
+    const end = keepAwake(() => {})
+    await expect.poll(() => existsSync(join(folder, 'asked'))).toBe(true)
+    expect(asked()).toMatch(/^--inhibit=suspend\|.*\|cat\|$/)
+    end()
   })
 
   it('tells when a notification was clicked', async () => {

@@ -14,6 +14,7 @@ export interface InnerView extends View {
   /** Lets its hidden script tell when it has handed back all keys. */
   askForKeys(): Promise<void>
   hasFrame(frameId: string): boolean
+  toggleDevTools(): Promise<void>
   /** Gives the app's page its cookie, and any other view nothing. */
   identify(): Promise<void>
   /** Which frame the host page means by a number. */

@@ -1,3 +1,4 @@
+import { createDevTools } from './dev-tools'
 import { SERVER_ALIAS } from '../../shared/app-origin'
 import type { Engine } from '../browser/engine'
 import type { HistoryEnds, HostEvent, HostPage, Placement, Report } from '../host-page/calls'
@@ -159,9 +160,7 @@ export async function createView(home: ViewHome, identity: ViewIdentity): Promis
     openInput: () => openInput(),
     onPersonInput: (listener) =>
       reports.add(({ kind }) => (kind === 'input' || kind === 'press') && listener()),
-    async openDevTools() {
-      await connection.root.send('Target.openDevTools', { targetId })
-    },
+    ...createDevTools(connection, targetId),
     handle(channel, handler) {
       if (!bridge) throw new Error('A view without a start-up script has no channels')
       return bridge.handle(channel, handler)

@@ -1,7 +1,11 @@
+import { setTimeout as pause } from 'node:timers/promises'
 import type { Engine } from '../browser/engine'
 import type { HostPage } from '../host-page/calls'
 import { changeShownApps, type AppsRole } from '../os/mac-apps'
 import type { Bounds, Size } from '../types'
+
+const LEAVING_TRIES = 20
+const LEAVING_PAUSE_MS = 100
 
 export type WindowFrame = Awaited<ReturnType<typeof controlFrame>>
 
@@ -14,12 +18,30 @@ export async function controlFrame({ connection, pid }: Engine, { targetId }: Ho
   }
   const state = async () =>
     (await root.send('Browser.getWindowBounds', { windowId })).bounds.windowState
+  /** Rises when the person or the app wants the window somewhere else than before. */
+  let wishes = 0
   return {
-    setState,
+    /**
+     * No full-screen window can be put away. It leaves full screen first, which the system may animate,
+     * and whoever asks for the window meanwhile keeps it.
+     */
+    async minimise() {
+      wishes += 1
+      const wish = wishes
+      if ((await state()) !== 'fullscreen') return setState('minimized')
+      await setState('normal')
+      for (let tries = 0; tries < LEAVING_TRIES && wish === wishes; tries += 1) {
+        const isAway = await setState('minimized').then(state, () => null)
+        if (isAway === 'minimized') return
+        await pause(LEAVING_PAUSE_MS)
+      }
+    },
     async restore() {
+      wishes += 1
       if ((await state()) === 'minimized') await setState('normal')
     },
     async toggleFullScreen() {
+      wishes += 1
       await setState((await state()) === 'fullscreen' ? 'normal' : 'fullscreen')
     },
     async setBounds({ x, y, width, height }: Bounds) {

@@ -93,7 +93,7 @@ export async function openAppWindow(
     },
     reveal: () => page.tell('reveal'),
     zoom: async () => (await page.call('zoomOf', main.id)) ?? 1,
-    minimise: () => frame.setState('minimized'),
+    minimise: () => frame.minimise(),
     restore: () => frame.restore(),
     async focus() {
       await frame.restore()
