@@ -12,7 +12,7 @@ import { ConnectionLogo } from '../../components/connections/ConnectionLogo'
 import { disconnectConnection } from '../../state/connections/disconnect'
 import { confirm } from '../../state/dialogs'
 import { providerLabel, type WorkProvider } from '../links/work-links'
-import { accountLabel, accountWork, cancelSignIn, connectAccount, IDLE } from './account-work'
+import { accountWork, cancelSignIn, connectAccount, IDLE } from './account-work'
 import './connectors.css'
 
 interface ProviderSectionProps {

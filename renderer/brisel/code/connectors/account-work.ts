@@ -5,7 +5,6 @@ import { messageOf } from '../../../lib/message-of'
 import { createStore } from '../../../lib/store'
 import { host } from '../../../platform/host'
 import { codingApi } from '../../api/coding/client'
-import type { SavedConnection } from '../../api/connections/connectors'
 import type { DataVaultForm } from '../../lib/data-vault/form'
 import { openDialog } from '../../state/dialogs'
 import {
@@ -111,11 +110,3 @@ async function takeAccount({ provider, projectId }: Wanted, name: string): Promi
     await codingApi.updateProject(projectId, { connections: [...connections, added] }),
   )
 }
-
-export const accountLabel = ({
-  display_name,
-  user_label,
-  label,
-  name,
-}: Pick<SavedConnection, 'display_name' | 'user_label' | 'label' | 'name'>): string =>
-  display_name || user_label || label || name

@@ -45,13 +45,20 @@ export interface WorkConnection {
   readonly label: string
 }
 
-interface Integration {
-  readonly engine: string
+interface NamedAccount {
   readonly name: string
-  readonly status?: string
   readonly display_name?: string
   readonly user_label?: string
   readonly label?: string
+}
+
+/** What people call an account, or else what it calls itself. */
+export const accountLabel = (account: NamedAccount): string =>
+  account.display_name || account.user_label || account.label || account.name
+
+interface Integration extends NamedAccount {
+  readonly engine: string
+  readonly status?: string
 }
 
 /** Those of all the person's connections that lead to work and can be used. */
@@ -59,11 +66,11 @@ export function connectionsFromIntegrations(
   integrations: readonly Integration[],
 ): readonly WorkConnection[] {
   const byKey = new Map<string, WorkConnection>()
-  for (const { engine, name, status, ...words } of integrations) {
+  for (const integration of integrations) {
+    const { engine, name, status } = integration
     const key = `${engine}:${name}`
     if (!isWorkProvider(engine) || status === 'needs_reconnect' || byKey.has(key)) continue
-    const label = words.display_name || words.user_label || words.label || name
-    byKey.set(key, { provider: engine, name, label })
+    byKey.set(key, { provider: engine, name, label: accountLabel(integration) })
   }
   return [...byKey.values()]
 }

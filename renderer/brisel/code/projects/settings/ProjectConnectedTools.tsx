@@ -1,6 +1,6 @@
 import { useTexts } from '../../../../lib/i18n'
 import { Button, Checkbox, Icon } from '../../../../ui'
-import { providerLabel } from '../../links/work-links'
+import { accountLabel, providerLabel } from '../../links/work-links'
 import { connectionKey, type OfferedConnection } from './project-form'
 import './project-settings.css'
 
@@ -12,9 +12,6 @@ interface ProjectConnectedToolsProps {
   readonly onChange: (selected: readonly string[]) => void
   readonly onOpenConnectors?: () => void
 }
-
-const labelOf = ({ display_name, user_label, label, name }: OfferedConnection): string =>
-  display_name || user_label || label || name
 
 /** The accounts that a project's tasks may use. */
 export function ProjectConnectedTools(props: ProjectConnectedToolsProps) {
@@ -43,7 +40,7 @@ export function ProjectConnectedTools(props: ProjectConnectedToolsProps) {
           return (
             <li key={key}>
               <Checkbox
-                aria-label={labelOf(connection)}
+                aria-label={accountLabel(connection)}
                 checked={isChosen}
                 disabled={isLost || (isRequired && isChosen)}
                 onCheckedChange={() =>
@@ -51,7 +48,7 @@ export function ProjectConnectedTools(props: ProjectConnectedToolsProps) {
                 }
               />
               <span className="cut grow">
-                <b>{labelOf(connection)}</b>
+                <b>{accountLabel(connection)}</b>
                 <small>
                   {providerLabel(connection.engine)}
                   {isRequired && t('projectConnectedTools.usedByRepository')}

@@ -3,6 +3,7 @@ import { deepEqualJson } from '../../../../../shared/deep-equal'
 import { mergeEntries, mergeFields } from '../../../../lib/merge-changes'
 import type { CodeProject, CodeProjectResource } from '../../../api/coding/records/projects'
 import type { SavedConnection } from '../../../api/connections/connectors'
+import { accountLabel } from '../../links/work-links'
 import { withCommands, type CommandDrafts } from '../resources/commands'
 import { environmentText, parseEnvironmentLines, parsePortNames } from './environment'
 import type { SkillSelection } from './skill-selection'
@@ -88,10 +89,10 @@ export function fieldsOf(form: ProjectForm, offered: readonly OfferedConnection[
   return {
     name: form.name.trim(),
     resources: form.resources.map((resource) => withCommands(resource, form.commandDrafts)),
-    connections: chosen.map(({ engine, name, display_name: shown, label }) => ({
-      provider: engine,
-      name,
-      label: shown || label || name,
+    connections: chosen.map((account) => ({
+      provider: account.engine,
+      name: account.name,
+      label: accountLabel(account),
     })),
     environment: {
       variables: parseEnvironmentLines(form.variables),

@@ -4,7 +4,7 @@ import { withCommands } from '../resources/commands'
 import { makeResourceId, normalizeRepositoryUrl } from '../resources/resource-identity'
 import { joinCommandLine, splitCommandLine } from './command-line'
 import { parseEnvironmentLines } from './environment'
-import { changedFields, fieldsOf, formOf } from './project-form'
+import { changedFields, connectionKey, fieldsOf, formOf } from './project-form'
 import { toggleSkillPath } from './skill-selection'
 
 test.each([
@@ -45,6 +45,19 @@ test('a source without chosen skills goes', () => {
   const chosen = toggleSkillPath([], 'team', 'a', true)
   expect(toggleSkillPath(chosen, 'team', 'a', true)).toEqual(chosen)
   expect(toggleSkillPath(chosen, 'team', 'a', false)).toEqual([])
+})
+
+test('an account is saved by the name that the person gave it', () => {
+  const known = ['Work', 'Private'].map((user_label) => ({
+    engine: 'github',
+    name: user_label,
+    user_label,
+    label: 'GitHub',
+  }))
+  const form = formOf(null, { engineId: '', model: '' })
+  const connections = known.map(({ engine, name }) => connectionKey(engine, name))
+  const saved = fieldsOf({ ...form, connections }, known).connections
+  expect(saved.map(({ label }) => label)).toEqual(['Work', 'Private'])
 })
 
 test('what others changed of a project meanwhile stays', () => {
