@@ -1,10 +1,13 @@
 import { createFrameReader } from '../../../shared/event-frames'
 import { parseRecord, type JsonRecord } from '../../../shared/json'
 import { BASE, authFetch } from './core'
+import { createEventReader } from './server-events'
 
 export interface StreamHandlers {
   /** What it gives back is waited for: nothing more is read until then. */
   readonly onEvent: (event: JsonRecord) => Promise<void> | undefined | void
+  /** Only events of these names count, in a stream as the standard has it. Without, each frame is one line. */
+  readonly names?: readonly string[]
   /** Reads an event from its text, where that may take a while. */
   readonly parse?: (data: string) => JsonRecord | null | Promise<JsonRecord | null>
   /** The stream is back after a failure. What happened meanwhile was missed. */
@@ -30,7 +33,7 @@ async function readStream(
   path: string,
   signal: AbortSignal,
   onOpen: () => void,
-  { onEvent, parse = parseRecord }: StreamHandlers,
+  { onEvent, names, parse = parseRecord }: StreamHandlers,
 ): Promise<boolean> {
   const response = await authFetch(BASE + path, {
     headers: { Accept: 'text/event-stream' },
@@ -38,7 +41,7 @@ async function readStream(
   })
   if (!response.ok || !response.body) return !isFinal(response.status)
   onOpen()
-  const read = createFrameReader(parse)
+  const read = names ? createEventReader(names) : createFrameReader(parse)
   const decoder = new TextDecoder()
   const reader = response.body.getReader()
   for (;;) {

@@ -116,8 +116,11 @@ test('a task is followed from the last event that is known, whatever else the st
     ]
     response.writeHead(200, { 'Content-Type': 'text/event-stream' })
     response.write('event: coding-event\ndata: {broken\n\n')
-    for (const one of [...odd, next])
-      response.write(`event: coding-event\ndata: ${JSON.stringify(one)}\n\n`)
+    for (const one of odd) response.write(`event: coding-event\ndata: ${JSON.stringify(one)}\n\n`)
+    response.write(`event: other\ndata: ${JSON.stringify(next)}\n\n`)
+    // Any server may break lines in its own way, and data where it likes.
+    const lines = JSON.stringify(next, null, 1).replaceAll(/^/gm, 'data:').split('\n')
+    response.write([': hello', 'event:coding-event', ...lines, '', ''].join('\r\n'))
     response.end()
   })
   const end = subscribeCodingEvents('s', {
@@ -138,7 +141,8 @@ test('the stream of a terminal ends with its state', async () => {
   trial.answer((_, response) => {
     response.writeHead(200, { 'Content-Type': 'text/event-stream' })
     for (const one of [{ ...frame, seq: 0 }, frame, odd, state, frame]) {
-      response.write(`data: ${JSON.stringify(one)}\n\n`)
+      const name = 'status' in one ? 'terminal-state' : 'terminal-output'
+      response.write(`event: ${name}\ndata: ${JSON.stringify(one)}\n\n`)
     }
   })
   const onFrame = vi.fn()

@@ -28,6 +28,7 @@ export function subscribeCodingEvents(sessionId: string, stream: EventStream): (
   const path = () => `/coding${route`/sessions/${sessionId}/stream`}?after=${stream.after()}`
   return followEventStream(path, {
     ...stream,
+    names: ['coding-event'],
     onEvent: (event) => {
       if (isCodingEvent(event)) stream.onEvent(event)
     },
@@ -52,6 +53,7 @@ export function subscribeTerminalStream(
   const path = () => `/coding${terminal}/stream?after=${stream.after()}`
   const end = followEventStream(path, {
     ...stream,
+    names: ['terminal-output', 'terminal-state'],
     onEvent: (event) => {
       if (isTerminalFrame(event)) return stream.onFrame(event)
       if (isTerminalSnapshot(event)) {
