@@ -63,7 +63,10 @@ export const upkeepRoutes = (coding: Coding) => {
       return answer(task)
     }),
 
-    taskRoute(coding, 'GET /platform', () => json({ platform: platform(), windows_sandbox: null })),
+    taskRoute(coding, 'GET /platform', () => json(PLATFORM)),
+    taskRoute(coding, 'POST /windows-sandbox/setup', () =>
+      json({ ...PLATFORM, setup_started: false }),
+    ),
 
     codingRoute('GET /coding/workspace-usage', ({ query }) => {
       const ids = coding.tasks.all().map(({ id }) => id)
@@ -88,6 +91,9 @@ export const upkeepRoutes = (coding: Coding) => {
     }),
   ]
 }
+
+/** Commands run as the person does, on every system: there is no sandbox that could be set up. */
+const PLATFORM = { platform: platform(), windows_sandbox: 'unavailable' } as const
 
 const NEVER = new AbortController().signal
 
