@@ -36,7 +36,7 @@ export interface Wish {
   readonly body: JsonRecord
 }
 
-const TITLE_LENGTH = 70
+const TITLE_LENGTH = 72
 
 /** The record of a new task. Its folders are made when it first runs. */
 export async function newSession({
@@ -111,10 +111,13 @@ export async function newSession({
 const levelOf = (value: unknown): PermissionLevel =>
   PERMISSION_LEVELS.find((level) => level === value) ?? 'supervised'
 
-/** Its first line, as far as it fits into a list. */
+/** The whole of it on one line, as far as that fits into a list. */
 export function titleOf(prompt: string) {
-  const line = prompt.trim().split('\n')[0]?.trim() ?? ''
-  return line.length <= TITLE_LENGTH ? line : `${line.slice(0, TITLE_LENGTH - 1).trimEnd()}…`
+  const line = prompt.trim().replaceAll(/\s+/g, ' ')
+  if (line.length <= TITLE_LENGTH) return line
+  // Never within a character.
+  const cut = line.slice(0, TITLE_LENGTH - 1).replace(/[\uD800-\uDBFF]$/, '')
+  return `${cut.trimEnd()}…`
 }
 
 /** What was wished for, where the folders allow it. A mode that nobody has chosen gives way. */
