@@ -1,19 +1,24 @@
-import { cleanup, render, screen, waitFor } from '@testing-library/react'
+import { cleanup, render, renderHook, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { clearComposerDrafts } from '../../../lib/drafts/composer-drafts'
 import { ApiError } from '../../api/core'
 import { readDiffFile } from '../../api/coding/records/review'
 import { readSession } from '../../api/coding/records/session'
+import { useProjectActions } from '../data/use-project-actions'
 import { reviewNotePrompt } from './changes/note-prompt'
 import { FileReview } from './changes/FileReview'
 import { GitIdentityForm } from './deliver/GitIdentityForm'
+import { ProjectChecks } from './deliver/ProjectChecks'
 import { commitChanges } from './requests'
 import { canApplyLocally, isTracked, offersGitOptions, offersPullRequests } from './task-folders'
 
 const server = vi.hoisted(() => ({
   commit: vi.fn<(id: string, message: string) => Promise<unknown>>(),
   setGitIdentity: vi.fn<(identity: object) => Promise<unknown>>(async () => null),
+  validate: vi.fn<() => Promise<unknown>>(async () => []),
+  refreshProjectCommands: vi.fn<() => Promise<unknown>>(),
+  projectActions: vi.fn<() => Promise<unknown>>(),
   reviewFile: vi.fn<(id: string, review: object) => Promise<unknown>>(async () => []),
 }))
 vi.mock('../../api/coding/client', () => ({ codingApi: server }))
@@ -99,4 +104,16 @@ test('a commit waits until git knows who makes it, and is then made', async () =
   await waitFor(() => expect(screen.queryByRole('textbox')).toBeNull())
   expect(server.setGitIdentity).toHaveBeenCalledWith({ name: 'Ada', email: 'ada@example.org' })
   expect(server.commit).toHaveBeenLastCalledWith('one', 'Hold seats')
+})
+
+test('a task offers the commands that its project has by now', async () => {
+  server.projectActions.mockResolvedValueOnce({ items: [], preview_pending: false })
+  const { result } = renderHook(() => useProjectActions('ferry'))
+  const items = [{ id: 'dev', resource_id: 'shop' }]
+  server.projectActions.mockResolvedValue({ items, preview_pending: false })
+  server.refreshProjectCommands.mockResolvedValue({ validate_count: 0, run_count: 1 })
+  render(<ProjectChecks taskId="ferry" />)
+  await userEvent.click(screen.getByText('Run checks'))
+  await userEvent.click(await screen.findByText('Use latest project commands'))
+  await waitFor(() => expect(result.current.actions).toEqual(items))
 })

@@ -3,6 +3,7 @@ import { useTexts } from '../../../../lib/i18n'
 import { Button, Callout } from '../../../../ui'
 import { codingApi } from '../../../api/coding/client'
 import { runTaskAction } from '../../data/task-actions'
+import { refreshProjectActions } from '../../data/use-project-actions'
 import { createKept } from '../kept'
 import { useCanChange } from '../use-can-change'
 import { DoneLine } from './DoneLine'
@@ -24,6 +25,8 @@ async function runChecks(taskId: string): Promise<CheckResult> {
 /** A task keeps the commands that its project had when it began. */
 async function adoptCommands(taskId: string): Promise<CheckResult> {
   const commands = await runTaskAction(() => codingApi.refreshProjectCommands(taskId))
+  // The bar of the task offers them from then on. What was adopted stays so where it can't be read.
+  await refreshProjectActions().catch(() => undefined)
   if (commands.validate_count > 0) return runChecks(taskId)
   return { kind: 'unset', runActions: commands.run_count }
 }
