@@ -1,4 +1,11 @@
-import { useLayoutEffect, useRef, type CSSProperties, type KeyboardEvent } from 'react'
+import {
+  type CSSProperties,
+  type RefObject,
+  useEffect,
+  useEffectEvent,
+  useLayoutEffect,
+  useRef,
+} from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { createStore, useStore } from '../../../lib/store'
 import type { CodingSession } from '../../api/coding/records/session'
@@ -30,36 +37,56 @@ function useWayBack(name: PanelName) {
   return panel
 }
 
+/**
+ * Escape closes the panel wherever people are, unless something there has a use for the key. Opening a panel
+ * leaves the focus where it was.
+ */
+function useEscape(isActive: boolean, panel: RefObject<HTMLElement | null>, close: () => void) {
+  const onKeyDown = useEffectEvent((event: KeyboardEvent) => {
+    // Who holds the key down has meant it for what is gone by now.
+    if (event.key !== 'Escape' || event.defaultPrevented || event.isComposing || event.repeat)
+      return
+    const at = event.target instanceof Element ? event.target : null
+    const isInTerminal = at?.closest('.code-panel[data-side=top]')
+    if (at?.closest(OWN_ESCAPE) || isInTerminal || panel.current?.closest('[inert]')) return
+    event.preventDefault()
+    close()
+  })
+  useEffect(() => {
+    if (!isActive) return undefined
+    window.addEventListener('keydown', onKeyDown)
+    return () => window.removeEventListener('keydown', onKeyDown)
+  }, [isActive])
+}
+
+/** A search is emptied by the browser itself. */
+const OWN_ESCAPE =
+  '[role=dialog], [role=alertdialog], [role=menu], [role=listbox], [type=search]:not(:placeholder-shown)'
+
 /** What stands beside the talk of a task, or below it. */
 export function TaskPanel({ name, session }: TaskPanelProps) {
   const t = useTexts('code')
   const chosen = useStore(sizes)[name]
   const element = useWayBack(name)
   const panel = taskPanels[name]
+  useEscape(panel?.edge?.side === 'left', element, () => closePanel(name))
   if (!panel) return null
   const { Panel, edge } = panel
   // Dialogs stand by themselves.
   if (!edge) return <Panel session={session} />
   const size = chosen ?? edge.size
-  const onKeyDown = (event: KeyboardEvent) => {
-    if (event.key !== 'Escape' || event.defaultPrevented || edge.side === 'top') return
-    event.preventDefault()
-    closePanel(name)
-  }
   return (
     <>
       {edge.side === 'left' && (
         <div className="code-panel-scrim" aria-hidden="true" onClick={() => closePanel(name)} />
       )}
-      {/* Keys come from the controls in it, and each panel names itself. */}
-      {/* oxlint-disable-next-line jsx-a11y/no-noninteractive-element-interactions */}
+      {/* Each panel names itself. */}
       <aside
         role="presentation"
         ref={element}
         className="code-panel"
         data-side={edge.side}
         style={{ '--panel-size': `${size}px` } as CSSProperties}
-        onKeyDown={onKeyDown}
       >
         <PanelEdge
           label={t(edge.label)}

@@ -25,6 +25,9 @@ export function TaskScreen({ session }: { readonly session: CodingSession }) {
   const { engines, enginesLoading } = useCodeAgentCatalog()
   const recovery = useRecovery(session)
   const talk = useArrival(session)
+  // The review tells by itself what was refused.
+  const isToldBeside = side?.name === 'review' && canOpenPanel(session, 'review')
+  const refused = isToldBeside ? '' : error || stuck || ''
   const panels = [side, below, over].filter(
     (panel) => panel !== null && canOpenPanel(session, panel.name),
   )
@@ -40,7 +43,7 @@ export function TaskScreen({ session }: { readonly session: CodingSession }) {
           session={session}
           engine={engines.find(({ id }) => id === session.engine_id)}
           areEnginesLoading={enginesLoading}
-          error={error || stuck || live.error}
+          error={live.error || refused}
           isReopening={recovery.isReopening}
           onReopen={recovery.begin}
           onChooseModel={
