@@ -24,6 +24,7 @@ export function Button({
   block = false,
   busy = false,
   disabled = false,
+  focusableWhenDisabled = false,
   type = 'button',
   className,
   ...rest
@@ -33,7 +34,7 @@ export function Button({
       type={type}
       disabled={disabled || busy}
       // Whoever pressed it by a key is still there when the work is done.
-      focusableWhenDisabled={busy}
+      focusableWhenDisabled={busy || focusableWhenDisabled}
       aria-busy={busy || undefined}
       className={cx(
         'btn',

@@ -83,6 +83,7 @@ export function RunTools({ session }: { readonly session: CodingSession }) {
           label={t('taskBar.preview')}
           tooltip={t(previewUrl ? 'taskBar.previewRunning' : 'taskBar.previewUnavailable')}
           disabled={!previewUrl}
+          focusableWhenDisabled
           aria-pressed={isPanelOpen(open, 'preview')}
           data-twin="code-preview"
           onClick={() => togglePanel('preview')}

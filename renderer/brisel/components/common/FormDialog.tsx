@@ -73,6 +73,8 @@ export function DialogForm(props: DialogFormProps) {
               variant="primary"
               busy={isBusy}
               disabled={!canSubmit}
+              // Otherwise nobody could read the hint.
+              focusableWhenDisabled={Boolean(props.submitHint)}
               onClick={() => void onSubmit()}
             >
               {props.submitIcon && !isBusy && <Icon of={props.submitIcon} size={14} />}

@@ -189,7 +189,13 @@ function DeleteLine({ canDelete, isBusy, onDelete }: DeleteLineProps) {
     <div className="context-file-delete">
       <span className="grow">{t('contextFileModal.deletePermanently')}</span>
       <Tooltip content={canDelete ? undefined : t('contextFileModal.noDeletePermission')}>
-        <Button variant="danger" size="sm" disabled={isBusy || !canDelete} onClick={onDelete}>
+        <Button
+          variant="danger"
+          size="sm"
+          disabled={isBusy || !canDelete}
+          focusableWhenDisabled
+          onClick={onDelete}
+        >
           {t('contextFileModal.delete')}
         </Button>
       </Tooltip>
@@ -235,7 +241,7 @@ function Footer({ file, content, editing, onClose }: FooterProps) {
       )}
       {content?.kind === 'text' && file.save && (
         <Tooltip content={file.canEdit ? undefined : t('contextFileModal.noEditPermission')}>
-          <Button disabled={!file.canEdit} onClick={editing.begin}>
+          <Button disabled={!file.canEdit} focusableWhenDisabled onClick={editing.begin}>
             {t('contextFileModal.edit')}
           </Button>
         </Tooltip>
