@@ -27,6 +27,6 @@ export function useLastItems<Item, Id>(
     shown,
     /** How many come with the next press. */
     earlier: Math.min(hidden, atOnce),
-    showEarlier: () => setBegin({ id: undefined, wanted: begin.wanted + atOnce }),
+    showEarlier: () => setBegin({ id: undefined, wanted: shown.length + atOnce }),
   }
 }
