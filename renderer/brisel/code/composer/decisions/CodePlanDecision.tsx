@@ -29,6 +29,8 @@ export function CodePlanDecision({ taskId, busy, onBuild, onRevise }: CodePlanDe
     const decideAndForget = async () => {
       await act()
       setChanges('')
+      // The next plan may be there before anybody has seen that the agent was at work.
+      setIsRevising(false)
     }
     if (!isWorking) void run(decideAndForget, t('planDecision.error'))
   }

@@ -76,6 +76,8 @@ test('changes to a plan wait for who looks elsewhere meanwhile', async () => {
   const { unmount } = render(card)
   await userEvent.click(screen.getByRole('button', { name: 'Update plan' }))
   expect(onRevise.mock.calls).toEqual([['Smaller steps']])
+  // The new plan may be ready at once, on the same card.
+  await screen.findByRole('button', { name: 'Build from plan' })
   unmount()
   render(card)
   expect(screen.queryByRole('textbox')).toBeNull()
