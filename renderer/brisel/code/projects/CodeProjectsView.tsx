@@ -97,7 +97,7 @@ export function CodeProjectsView() {
           icon: <PixelSprite name="vekko" size={48} />,
           title: t('projects.empty.title'),
           description: t('projects.empty.description'),
-          action: { label: t('projects.empty.action'), onClick: createProject, primary: true },
+          action: { label: t('projects.empty.action'), onClick: createProject },
         }}
       >
         {view === 'grid' ? (

@@ -140,7 +140,7 @@ function emptyState(
     icon,
     title: t('skills.view.emptyPersonal.title'),
     description: t('skills.view.emptyPersonal.description'),
-    action: { label: t('skills.view.emptyPersonal.action'), onClick: onAdd, primary: true },
+    action: { label: t('skills.view.emptyPersonal.action'), onClick: onAdd },
   }
 }
 

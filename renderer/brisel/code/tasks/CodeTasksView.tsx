@@ -136,7 +136,7 @@ export function CodeTasksView(props: CodeTasksViewProps) {
             action:
               choices.isArchived || !canStart
                 ? undefined
-                : { label: t('tasksView.empty.action'), onClick: startTask, primary: true },
+                : { label: t('tasksView.empty.action'), onClick: startTask },
           }}
         >
           <CollectionSection

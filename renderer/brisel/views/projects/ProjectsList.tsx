@@ -107,7 +107,6 @@ export function ProjectsList() {
           action: {
             label: t('projectsView.empty.action'),
             onClick: () => void startNewProject(),
-            primary: true,
           },
         }}
       >
