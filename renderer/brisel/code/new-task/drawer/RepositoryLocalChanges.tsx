@@ -20,7 +20,7 @@ interface RepositoryLocalChangesProps {
 
 /** What the person has changed in a repository and not committed. */
 export function RepositoryLocalChanges({ projectId, name, status }: RepositoryLocalChangesProps) {
-  const { resource_id: id, change_count: count, changes } = status
+  const { change_count: count, changes } = status
   const t = useTexts('code')
   const [isOpen, setIsOpen] = useState(false)
   const more = count - changes.length
@@ -39,7 +39,7 @@ export function RepositoryLocalChanges({ projectId, name, status }: RepositoryLo
         </Button>
       </header>
       {isOpen ? (
-        <LocalDiff projectId={projectId} resourceId={id} onClose={() => setIsOpen(false)} />
+        <LocalDiff projectId={projectId} status={status} onClose={() => setIsOpen(false)} />
       ) : (
         <ul>
           {changes.map((path) => (
@@ -57,17 +57,20 @@ export function RepositoryLocalChanges({ projectId, name, status }: RepositoryLo
 
 interface LocalDiffProps {
   readonly projectId: string
-  readonly resourceId: string
+  readonly status: RepositoryStatus
   readonly onClose: () => void
 }
 
-function LocalDiff({ projectId, resourceId, onClose }: LocalDiffProps) {
+function LocalDiff({ projectId, status, onClose }: LocalDiffProps) {
   const t = useTexts('code')
-  const { value, error, isLoading } = useLoad(`${projectId} ${resourceId}`, '', () =>
-    codingApi.repositoryDiff(projectId, resourceId),
+  const { resource_id: id } = status
+  // Each look at the repository brings a new status, and the diff belongs to it.
+  const [look, setLook] = useState({ status, count: 0 })
+  if (look.status !== status) setLook({ status, count: look.count + 1 })
+  const { value, error } = useLoad(`${projectId} ${id}`, String(look.count), () =>
+    codingApi.repositoryDiff(projectId, id),
   )
-  if (isLoading) return <Spinner className="local-diff-note" />
-  if (!value) {
+  if (error !== undefined) {
     return (
       <Callout
         variant="danger"
@@ -81,6 +84,7 @@ function LocalDiff({ projectId, resourceId, onClose }: LocalDiffProps) {
       </Callout>
     )
   }
+  if (!value) return <Spinner className="local-diff-note" />
   if (value.length === 0) {
     return <p className="local-diff-note">{t('repositoryLocalChanges.noChanges')}</p>
   }
