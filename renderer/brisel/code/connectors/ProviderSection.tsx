@@ -11,7 +11,7 @@ import { PageStatus } from '../../components/collection/PageStatus'
 import { ConnectionLogo } from '../../components/connections/ConnectionLogo'
 import { disconnectConnection } from '../../state/connections/disconnect'
 import { confirm } from '../../state/dialogs'
-import { providerLabel, type WorkProvider } from '../links/work-links'
+import { accountLabel, providerLabel, type WorkProvider } from '../links/work-links'
 import { accountWork, cancelSignIn, connectAccount, IDLE } from './account-work'
 import './connectors.css'
 

@@ -14,7 +14,7 @@ import {
   signInSettled,
 } from '../../state/data/connections'
 import { replaceCodeProject } from '../data/use-code-projects'
-import { providerLabel, type WorkProvider } from '../links/work-links'
+import { accountLabel, providerLabel, type WorkProvider } from '../links/work-links'
 import { loadCredentialForm, type Wanted } from './credential-form'
 
 interface AccountWork {
