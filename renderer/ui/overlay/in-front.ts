@@ -1,4 +1,4 @@
-import { type RefObject, useLayoutEffect } from 'react'
+import { type RefObject, useCallback, useLayoutEffect, useSyncExternalStore } from 'react'
 
 interface Overlay {
   readonly element: Element
@@ -7,6 +7,7 @@ interface Overlay {
 
 let overlays: readonly Overlay[] = []
 let behind: readonly Element[] = []
+const listeners = new Set<() => void>()
 
 /** Toasts are for whoever is in a dialog, too, and so is what goes on wherever somebody is. */
 const staysInReach = (element: Element): boolean =>
@@ -38,6 +39,18 @@ function keep(next: readonly Overlay[]): void {
   const top = overlays.toSorted((one, other) => one.layer - other.layer).at(-1)
   behind = top ? besides(top.element) : []
   for (const element of behind) element.setAttribute('inert', '')
+  for (const listener of listeners) listener()
+}
+
+const subscribe = (listener: () => void) => {
+  listeners.add(listener)
+  return () => listeners.delete(listener)
+}
+
+/** Whether an overlay keeps people from an element: what points at it has to wait. */
+export function useIsBehind(element: Element | null): boolean {
+  const look = useCallback(() => behind.some((one) => one.contains(element)), [element])
+  return useSyncExternalStore(subscribe, look)
 }
 
 /** Only the highest of the overlays can be reached. Answers how to take this one away again. */

@@ -1,14 +1,25 @@
-import { act, render, screen } from '@testing-library/react'
+import { render, screen } from '@testing-library/react'
 import { expect, test } from 'vitest'
-import { closeArtifact, openArtifact } from '../../state/artifacts/opened'
+import { Modal } from '../../../ui'
 import { isArtifactTipOpen } from '../../state/onboarding'
 import { FirstArtifactTip } from './FirstArtifactTip'
 
-test('the tip waits until the artifact no longer covers what it points at', async () => {
-  openArtifact({ id: 'a', path: '/p/index.html' })
+test('the tip waits until no dialog covers what it points at', async () => {
   isArtifactTipOpen.set(true)
-  render(<FirstArtifactTip anchor={document.body} isHidden={false} />)
+  const anchor = document.body.appendChild(document.createElement('button'))
+  const page = (isOpen: boolean) => (
+    <>
+      <Modal open={isOpen} ariaLabel="Settings">
+        <button type="button">Computers</button>
+      </Modal>
+      <FirstArtifactTip anchor={anchor} isHidden={false} />
+    </>
+  )
+  const { rerender } = render(page(true))
   expect(screen.queryByText('Got it')).toBeNull()
-  act(closeArtifact)
+  rerender(page(false))
   expect(await screen.findByText('Got it')).toBeTruthy()
+  rerender(page(true))
+  expect(screen.queryByText('Got it')).toBeNull()
+  anchor.remove()
 })

@@ -2,8 +2,7 @@ import { useTexts } from '../../../lib/i18n'
 import { useStore } from '../../../lib/store'
 import { useViewportBreakpoints } from '../../../lib/page/use-viewport-breakpoints'
 import { host } from '../../../platform/host'
-import { Button, Popover } from '../../../ui'
-import { openedArtifact } from '../../state/artifacts/opened'
+import { Button, Popover, useIsBehind } from '../../../ui'
 import { navigateTo } from '../../state/navigation'
 import { closeArtifactTip, isArtifactTipOpen } from '../../state/onboarding'
 import { navPopoutOpen } from '../../state/store/frame'
@@ -23,9 +22,9 @@ export function FirstArtifactTip({ anchor, isHidden }: FirstArtifactTipProps) {
   const isOpen = useStore(isArtifactTipOpen)
   const isPopoutOpen = useStore(navPopoutOpen)
   const { isNarrow } = useViewportBreakpoints()
-  // Whoever opens the artifact at once reads this later: it would lie above, and take their Escape.
-  const isViewing = useStore(openedArtifact) !== null
-  if (!isOpen || !anchor || isHidden || isViewing || (isNarrow && !isPopoutOpen)) return null
+  // Whoever is in a dialog reads this later: it would lie above, and take their Escape.
+  const isBehind = useIsBehind(anchor)
+  if (!isOpen || !anchor || isHidden || isBehind || (isNarrow && !isPopoutOpen)) return null
   return (
     <Popover
       open
