@@ -13,11 +13,28 @@ const {
   keys,
   locator,
   open,
+  phoneKey,
   saved,
   selected,
   take,
   type,
 } = documentPage()
+
+test('a phone that names none of its keys divides and joins blocks with them', async () => {
+  await open('## Rooftop\n\n| Name |\n| --- |\n| Lift |')
+  await click('Rooftop', 4)
+  await phoneKey('insertNewline')
+  await expectSaved('heading2 Roof', 'paragraph top', 'table ')
+  await type('on ')
+  await keys('Home')
+  await phoneKey('deleteBackward')
+  await expectSaved('heading2 Roofon top', 'table ')
+  await phoneKey('deleteBackward')
+  await expectSaved('heading2 Rooon top', 'table ')
+  await click('Lift', 4)
+  await phoneKey('insertNewline')
+  await locator('.doc-editable:focus[aria-label="Name, row 2"]').waitFor()
+})
 
 test('a page is written without taking the hands off the keys', async () => {
   await open('')

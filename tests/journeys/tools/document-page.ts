@@ -56,6 +56,14 @@ export function documentPage() {
     keys: async (...pressed: readonly string[]) => {
       for (const key of pressed) await page.keyboard.press(key)
     },
+    /** As keyboards of phones send it: what it does, and not which key it is. */
+    phoneKey: (does: 'insertNewline' | 'deleteBackward') =>
+      method.send('Input.dispatchKeyEvent', {
+        type: 'rawKeyDown',
+        key: 'Unidentified',
+        windowsVirtualKeyCode: 229,
+        commands: [does],
+      }),
     /** @param delay between two keys, as a person needs it */
     type: (text: string, delay = 0) => page.keyboard.type(text, { delay }),
     click: async (text: string, offset = 0, clickCount = 1) =>

@@ -1,5 +1,6 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { isTextBlock } from '../../../../shared/documents/document'
+import { endAll } from '../../../lib/end-all'
 import { useTexts } from '../../../lib/i18n'
 import { useStore } from '../../../lib/store'
 import { cx } from '../../../ui'
@@ -15,6 +16,7 @@ import { DocTitle } from './DocTitle'
 import { DocEditor } from './editor'
 import { handlersFor } from './handlers'
 import { RowStore, rowsOf } from './rows'
+import { pressUnnamedKeys } from './unnamed-keys'
 import './body.css'
 
 const NONE: readonly string[] = []
@@ -35,7 +37,7 @@ export function DocBody(props: DocBodyProps) {
   useEffect(() => (page.current ? drawSelectionEnds(page.current) : undefined), [])
   useEffect(() => {
     if (!editable || !page.current) return undefined
-    return new SpanMode(page.current, editor).listen()
+    return endAll([pressUnnamedKeys(page.current), new SpanMode(page.current, editor).listen()])
   }, [editor, editable])
   useEffect(() => () => editor.dropOverlays(), [editor])
 
