@@ -136,6 +136,26 @@ describe('the menu of a block', () => {
   })
 })
 
+test('who hears the page jumps to its headings, and learns what a list holds', async () => {
+  await open('## Why they left\n\nMost told us.\n\n- too dear\n- too slow\n\nThe end')
+  const heard = () => locator('.doc-blocks').ariaSnapshot()
+  expect(await heard()).toContain('heading "Why they left" [level=2]')
+  const itemsOf = async () => (await heard()).match(/listitem/g)?.length
+  expect(await itemsOf()).toBe(2)
+  await click('The end', 0)
+  await type('- ')
+  await expect.poll(itemsOf).toBe(3)
+  expect((await heard()).match(/- list:/g)).toHaveLength(1)
+  await type('At ')
+  await expectSaved(
+    'heading2 Why they left',
+    'paragraph Most told us.',
+    'bullet too dear',
+    'bullet too slow',
+    'bullet At The end',
+  )
+})
+
 describe('in the text', () => {
   test('the caret goes on at the edges of a block, and to both ends of the page', async () => {
     await open('One\n\nTwo\n\nThree')

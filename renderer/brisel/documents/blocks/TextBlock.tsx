@@ -1,5 +1,5 @@
-import type { ReactNode } from 'react'
-import type { DocText } from '../../../../shared/documents/document'
+import type { AriaAttributes, AriaRole, ReactNode } from 'react'
+import { isListBlock, type DocText } from '../../../../shared/documents/document'
 import { readRuns } from '../../../../shared/documents/inline/runs'
 import type { DocOp } from '../../../../shared/documents/operations/operation'
 import { useTexts, type Translate } from '../../../lib/i18n'
@@ -16,6 +16,8 @@ export interface TextBlockProps {
   readonly number?: number
   /** It is all that the tab holds. */
   readonly lonely: boolean
+  /** What its list knows it by. */
+  readonly itemId: string
   readonly onOps: (ops: readonly DocOp[]) => unknown
 }
 
@@ -53,7 +55,7 @@ function wordsFor({ type, level = 2 }: DocText, lonely: boolean, t: Translate<'d
   }
 }
 
-function TaskBox({ block, editable, onOps }: Omit<TextBlockProps, 'edit' | 'lonely'>) {
+function TaskBox({ block, editable, onOps }: Omit<TextBlockProps, 'edit' | 'lonely' | 'itemId'>) {
   const t = useTexts('docs')
   const { id, done = false, text } = block
   const act = t(done ? 'block.markNotDone' : 'block.markDone')
@@ -99,6 +101,22 @@ function CalloutTitle({ block, editable, onOps }: TextBlockProps) {
   )
 }
 
+/** What those who hear the page can jump to. The elements stay the same when the kind changes. */
+function roleOf({ type, level = 2, indent = 0 }: DocText): AriaAttributes & { role?: AriaRole } {
+  switch (type) {
+    case 'heading':
+      return { role: 'heading', 'aria-level': level }
+    case 'bullet':
+    case 'numbered':
+    case 'task':
+      return { role: 'listitem', 'aria-level': indent + 1 }
+    case 'paragraph':
+    case 'quote':
+    case 'callout':
+      return {}
+  }
+}
+
 /**
  * A block of text of any kind. The field stays the same element when the kind changes, and keeps its
  * caret.
@@ -109,6 +127,8 @@ export function TextBlock(props: TextBlockProps) {
   const { placeholder, label } = wordsFor(block, lonely, t)
   return (
     <div
+      {...roleOf(block)}
+      id={isListBlock(block) ? props.itemId : undefined}
       className={cx('doc-text', `doc-text--${block.type}`)}
       data-level={block.type === 'heading' ? (block.level ?? 2) : undefined}
       data-tone={block.type === 'callout' ? (block.tone ?? 'info') : undefined}

@@ -31,7 +31,8 @@ import { BlockGutter, letTabFindHandles } from './BlockGutter'
 import type { DocEditor } from './editor'
 import type { Group } from './groups'
 import { RestingBlocks } from './RestingBlocks'
-import type { Row } from './rows'
+import type { Row, RowStore } from './rows'
+import { useLists } from './use-lists'
 import './body.css'
 
 export interface BlockHandlers {
@@ -44,7 +45,10 @@ interface BlockListProps {
   readonly handlers: BlockHandlers
 }
 
-type BlockRowProps = BlockListProps & Row
+interface BlockRowProps extends BlockListProps, Row {
+  /** The items of the list that begins here. */
+  readonly items?: string
+}
 
 function BlockContent(props: BlockRowProps) {
   const { block, editor, editable } = props
@@ -55,6 +59,7 @@ function BlockContent(props: BlockRowProps) {
         editable={editable}
         number={props.number}
         lonely={props.lonely}
+        itemId={editor.rows.itemId(block.id)}
         onOps={editor.post}
         edit={{ ...props.handlers.editFor(block.id), value: block.text, editable }}
       />
@@ -128,14 +133,22 @@ function BlockRow(props: BlockRowProps) {
           onOpen={() => editor.menuOf.set(id)}
         />
       )}
+      {props.items && <ListAround items={props.items} rows={editor.rows} />}
       <BlockContent {...props} />
     </div>
   )
 }
 
+function ListAround({ items, rows }: { readonly items: string; readonly rows: RowStore }) {
+  const owned = items.split(' ').map(rows.itemId).join(' ')
+  // oxlint-disable-next-line jsx-a11y/prefer-tag-over-role -- its items stand elsewhere
+  return <div role="list" aria-owns={owned} />
+}
+
 interface RowOfProps extends BlockListProps {
   readonly id: string
   readonly isFirst: boolean
+  readonly items?: string
 }
 
 const RowOf = memo(function RowOf({ id, isFirst, ...props }: RowOfProps) {
@@ -163,10 +176,11 @@ const DrawnBlocks = memo(
     useWatchedSegment(box, segment, onDraw)
     useLayoutEffect(() => props.editor.settleFocus())
     const ids = segment.groups.flatMap((group) => group.ids)
+    const lists = useLists(props.editor.rows, segment.groups)
     return (
       <div ref={box} className="doc-group">
         {ids.map((id, at) => (
-          <RowOf key={id} id={id} isFirst={at === 0} {...props} />
+          <RowOf key={id} id={id} isFirst={at === 0} items={lists.get(id)} {...props} />
         ))}
       </div>
     )

@@ -116,28 +116,36 @@ const isSameAround = (one: Shown | null, other: Shown): boolean =>
 const blockInUse = (): string | undefined =>
   document.activeElement?.closest<HTMLElement>('[data-block-id]')?.dataset['blockId']
 
+let made = 0
+
 /** Tells each block alone that it has to be drawn anew: a long document has thousands. */
 export class RowStore {
   readonly groups: Store<readonly Group[]>
   private readonly listeners = new Map<string, () => void>()
-  private readonly restListeners = new Map<readonly Group[], () => void>()
+  private readonly groupListeners = new Map<readonly Group[], () => void>()
   private shown: Shown | null = null
+  private readonly name: string
 
   constructor(private rows: Rows) {
+    made += 1
+    this.name = `doc${made}`
     this.groups = createStore(regroup([], [...rows.keys()]))
   }
 
   readonly get = (id: string): Row | undefined => this.rows.get(id)
+
+  /** Where a list finds its item in the page, which can show a document twice. */
+  readonly itemId = (id: string): string => `${this.name}-${id}`
 
   follow(id: string, changed: () => void): () => void {
     this.listeners.set(id, changed)
     return () => this.listeners.delete(id)
   }
 
-  /** Hears of any change in groups that rest. */
+  /** Hears of any change in these groups. */
   followGroups(groups: readonly Group[], changed: () => void): () => void {
-    this.restListeners.set(groups, changed)
-    return () => this.restListeners.delete(groups)
+    this.groupListeners.set(groups, changed)
+    return () => this.groupListeners.delete(groups)
   }
 
   show(props: DocBodyProps, asked: readonly string[]): void {
@@ -151,7 +159,7 @@ export class RowStore {
     for (const [id, row] of this.rows) if (former.get(id) !== row) changed.add(id)
     for (const id of changed) this.listeners.get(id)?.()
     if (changed.size > 0) {
-      for (const [groups, redraw] of this.restListeners) {
+      for (const [groups, redraw] of this.groupListeners) {
         if (groups.some(({ ids }) => ids.some((id) => changed.has(id)))) redraw()
       }
     }

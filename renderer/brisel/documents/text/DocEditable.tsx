@@ -105,6 +105,9 @@ export function DocEditable(props: DocEditableProps) {
     spellCheck: true,
     role: 'textbox',
     'aria-multiline': singleLine ? undefined : true,
+    // Where nobody can write, it is plain text, and a name would stand in place of the words.
+    'aria-label': props.ariaLabel,
+    'aria-description': props.ariaDescription,
     onKeyDown: (event: KeyboardEvent<HTMLElement>) => props.onKeyDown?.(event, field),
     onInput: (event: InputEvent<HTMLElement>) => {
       field.noteInput(event.nativeEvent.data === ' ')
@@ -126,8 +129,6 @@ export function DocEditable(props: DocEditableProps) {
       data-placeholder={props.placeholder ?? ''}
       data-empty={first.isEmpty}
       data-block={props.dataBlock}
-      aria-label={props.ariaLabel}
-      aria-description={props.ariaDescription}
       {...props.aria}
       {...(editing || { contentEditable: false })}
       dangerouslySetInnerHTML={first.html}
