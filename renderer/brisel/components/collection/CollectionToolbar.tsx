@@ -31,7 +31,8 @@ export function CollectionToolbar(props: CollectionToolbarProps) {
         {props.view}
       </div>
       {props.chips}
-      {props.counts !== undefined && <p className="collection-counts">{props.counts}</p>}
+      {/* Whoever searches hears what is left, while the focus stays in the field. */}
+      {props.counts !== undefined && <output className="collection-counts">{props.counts}</output>}
     </>
   )
 }
