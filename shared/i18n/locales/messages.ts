@@ -1216,6 +1216,7 @@ export interface Messages {
     'composer.attachment.file': None
     'composer.attachment.queued': None
     'composer.attachment.remove': None
+    'composer.attachment.added': { names: Printed }
     'composer.claudeCodeNotDetected': None
     'composer.model.operatorDefaultTitle': None
     'composer.model.routerTitle': None

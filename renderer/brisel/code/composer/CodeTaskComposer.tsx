@@ -7,6 +7,7 @@ import { useComposerDraft } from '../../components/chat/composer-draft'
 import { useFileChooser } from '../../components/common/use-file-chooser'
 import { filesFromClipboard } from '../../components/common/file-transfer'
 import { FileDropOverlay, useScreenDrop } from '../../components/common/use-file-drop'
+import { AttachedNews } from '../../components/composer/attachments/AttachedNews'
 import { type ComposerTextHandle, TextField } from '../../components/composer/text/TextField'
 import { useTextPlace } from '../../components/composer/text/use-text-place'
 import { composerState, deliveryNow, placeholderKey, withMention } from './composer-state'
@@ -130,6 +131,7 @@ function TaskComposer(props: CodeTaskComposerProps) {
             writeDraftReferences(taskId, (now) => now.filter((one) => one.path !== path))
           }
         />
+        <AttachedNews names={references.map(({ name }) => name)} />
         <TextField
           ref={field}
           text={text}

@@ -176,6 +176,7 @@ test('files come by pasting, dropping and choosing', async () => {
     'a.txt',
     'a.txt',
   ])
+  expect(screen.getByText(/^Attached: clipboard_.+, a\.txt/)).toBeTruthy()
 
   for (const [html, attached] of [
     ['<img src="x.png" alt="A cat">', 1],

@@ -36,6 +36,7 @@ import { useComposerDraft } from '../chat/composer-draft'
 import { useFileChooser } from '../common/use-file-chooser'
 import { Dictation, type DictationHandle } from '../voice/parts'
 import { AddContextMenu } from './attachments/AddContextMenu'
+import { AttachedNews } from './attachments/AttachedNews'
 import { AttachmentStrip } from './attachments/attachments'
 import { type ComposerOutput, type ComposerSend, KEEP_TEXT } from './composer-send'
 import { ComposerText } from './text/ComposerText'
@@ -164,6 +165,7 @@ export function Composer(props: ComposerProps) {
         )}
       >
         <AttachmentStrip attachments={attachments} onRemove={remove} />
+        <AttachedNews key={draftKey} names={attachments.map(({ name = '' }) => name)} />
         <ComposerText
           ref={field}
           text={text}
