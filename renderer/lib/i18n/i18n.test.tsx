@@ -62,6 +62,15 @@ test('figures are written as in the language that is chosen', async () => {
   expect(written()).toEqual(['1,234.5', '$0.50', 'a、b'])
 })
 
+test('a text that a language leaves empty on purpose is not said in English', async () => {
+  await i18n.setLanguagePreference('ja')
+  const t = i18n.sharedTranslator('library')
+  expect([t('connectorPicker.noMatch.before'), t('connectorPicker.noMatch.after')]).toEqual([
+    '',
+    expect.stringContaining('コネクタ'),
+  ])
+})
+
 test('of two overlapping choices the later one holds', async () => {
   const first = i18n.setLanguagePreference('de')
   const second = i18n.setLanguagePreference('en')

@@ -64,17 +64,27 @@ function notationOf(locale: Locale): Notation {
   return notation
 }
 
-function textFrom(locale: Locale, namespace: string, key: string, values: Values): string {
-  const text = textAt(loaded.get(nameOf(locale, namespace)) ?? {}, key) ?? ''
-  return text.includes('{') ? formatMessage(text, values, notationOf(locale)) : text
+/** What stands beside a value that the screen adds. Some languages have words on one side of it alone. */
+const isPiece = (key: string): boolean => /\.(?:before|after)$/.test(key)
+
+/** An empty text is one that nobody has translated yet, unless it is a piece of a sentence. */
+function textFrom(
+  locale: Locale,
+  namespace: string,
+  key: string,
+  values: Values,
+): string | undefined {
+  const text = textAt(loaded.get(nameOf(locale, namespace)) ?? {}, key)
+  if (text === '' && !isPiece(key)) return undefined
+  return text?.includes('{') ? formatMessage(text, values, notationOf(locale)) : text
 }
 
 /** The text in a language, else in English, else its key. */
 export function textIn(locale: Locale, namespace: string, key: string, values: Values): string {
   if (locale === PSEUDO_LOCALE) return pseudoLocalize(textIn(SOURCE_LOCALE, namespace, key, values))
   return (
-    textFrom(locale, namespace, key, values) ||
-    textFrom(SOURCE_LOCALE, namespace, key, values) ||
+    textFrom(locale, namespace, key, values) ??
+    textFrom(SOURCE_LOCALE, namespace, key, values) ??
     key
   )
 }
