@@ -23,6 +23,32 @@ test('phone numbers are not read aloud, other figures are', () => {
   )
 })
 
+test.each([
+  'Sales 2019-2023 grew',
+  'Next run: 2027-01-02 09:00',
+  'from 02.01.2027 09:30 to 05.01.2027',
+  'on 02.01.27 09:00, 01-02-2027 or 2027.01.02',
+  '2027-01-02 09:00:15 12 345 rows',
+  'a budget of 12.345.678 € or 1.234.567,89',
+  '45 000 000 people, 1 234 567 890 km',
+  '$12 345 678, EUR 12 345 678 and 12 345 678,90 €',
+  'the machine 192.168.100.200',
+])('“%s” holds no phone number', (text) => expect(redactPhoneNumbers(text)).toBe(text))
+
+test.each([
+  '612 345 678',
+  '+45 20 19 20 23',
+  '06.12.20.24.30',
+  '212.555.1234',
+  '(555) 123-4567',
+  '+34 612 345 000',
+  '030 2019-2023',
+  '0049.612.345.678',
+  '4915112345678',
+])('%s is one', (number) =>
+  expect(redactPhoneNumbers(`Call ${number}, please.`)).toBe('Call [phone number], please.'),
+)
+
 test('an answer is short, and without its code', () => {
   expect(spokenAnswer('Run this:\n```sh\nls\n```')).toBe('Run this:\n[a block shown in the task]')
   expect(spokenAnswer(' ')).toContain('without a written answer')

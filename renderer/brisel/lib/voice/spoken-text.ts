@@ -10,16 +10,42 @@ export function clipSpoken(text: string | null | undefined): string {
 const MOST_SPOKEN = 300
 
 const PHONE_NUMBER =
-  /(?:\+\d{1,3}[ .-]?)?(?:\(\d{1,4}\)[ .-]?)?\d{2,4}(?:[ .-]\d{2,8}){1,4}|\+\d{7,15}|\b\d{10,15}\b/g
+  /(?:\+\d{1,3}[ .-]?)?(?:\(\d{1,4}\)[ .-]?)?\d{2,4}(?:[ .-]\d{2,8}){1,4}|\+\d{7,15}|\b\d{10,15}\b/
 const DATE = /^\d{4}-\d{2}-\d{2}$/
 const DECIMAL = /^\d+\.\d+$/
 
+const CURRENCY = /\p{Sc}|(?:EUR|USD|GBP|CHF|JPY|CNY|KRW|BRL|INR|CAD|AUD|SEK|NOK|DKK|PLN|CZK)\b/u
+  .source
+const UNIT = /%|(?:euros?|dollars?|pounds?|yen|[kcm]?m|k?g|t|l|[kMG]?Wh?|[kKMGT]?B|bytes|tokens)\b/
+  .source
+const TIME = /,?[ T]\d{1,2}[:.]\d{2}(?:[:.]\d{2})?/.source
+
+/** What looks like a phone number, and is none. */
+const OTHER_FIGURES = [
+  // 2027-01-02 09:00
+  String.raw`(?:19|20)\d{2}[-./]\d{1,2}[-./]\d{1,2}(?:${TIME})?(?![.-]?\d)`,
+  // 02.01.2027, 02.01.27 09:00
+  String.raw`\d{1,2}[-./]\d{1,2}[-./](?:(?:19|20)\d{2}(?:${TIME})?|\d{2}${TIME})(?!\d|[.-]\d{3})`,
+  // 2019-2023
+  String.raw`(?:19|20)\d{2}(?:[ .-](?:19|20)\d{2})+(?![.-]?\d)`,
+  // 12.345.678
+  String.raw`\d{1,3}(?:\.\d{3})+(?![.-]?\d)`,
+  // 45 000 000
+  String.raw`\d{1,3}(?: \d{3})* 000(?![ .-]?\d)`,
+  // 12 345 678,90 €
+  String.raw`\d{1,3}(?: \d{3})+(?:[.,]\d+)? ?(?:${CURRENCY}|${UNIT})`,
+  // $12 345 678
+  String.raw`(?<=(?:${CURRENCY}) ?)\d{1,3}(?: \d{3})+(?![ .-]?\d)`,
+].join('|')
+
+const FIGURES = new RegExp(String.raw`(?<!\d)(?:${OTHER_FIGURES})|(${PHONE_NUMBER.source})`, 'gu')
+
 /** Numbers that reach people are nobody's business but theirs. */
 export const redactPhoneNumbers = (text: string): string =>
-  text.replace(PHONE_NUMBER, (run) => {
+  text.replace(FIGURES, (run: string, phone: string | undefined) => {
     const digits = run.replace(/\D/g, '').length
     const isNumber = digits >= 7 && digits <= 15 && !DATE.test(run) && !DECIMAL.test(run)
-    return isNumber ? '[phone number]' : run
+    return phone && isNumber ? '[phone number]' : run
   })
 
 const CODE = /```[^]*?```/g
