@@ -1,4 +1,5 @@
 import { useRef } from 'react'
+import { BUILD_APP_VERSION } from '../../../../shared/build-channel.gen'
 import { textOf } from '../../../../shared/json'
 import { useTexts } from '../../../lib/i18n'
 import { host } from '../../../platform/host'
@@ -33,6 +34,7 @@ async function reportText({ requestId, code, health }: CopyDiagnosticsButtonProp
   ])
   const rows = versionDiagnosticsRows({
     info,
+    builtIn: BUILD_APP_VERSION,
     server: textOf(health?.['server_version']),
     agent: textOf(health?.['vekko_version']),
   })
