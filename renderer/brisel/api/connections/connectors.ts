@@ -187,7 +187,7 @@ export async function fetchConnectors({ includeUnavailable = false } = {}): Prom
   readonly ConnectorEntry[]
 > {
   const query = { include_unavailable: includeUnavailable || undefined }
-  const answer = await apiJson(withQuery('/connectors/specs', query)).catch(() => [])
+  const answer = await apiJson(withQuery('/connectors/specs', query))
   return recordsOf(answer)
     .map(readConnector)
     .filter(({ id }) => id !== '')

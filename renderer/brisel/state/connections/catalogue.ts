@@ -39,8 +39,11 @@ export function useCatalogue(): Catalogue {
   return entries
 }
 
+/** For screens that do without it. */
+export const reloadCatalogue = (): Promise<void> => loadCatalogue().catch(() => undefined)
+
 /** All at once: what came later would move a list that somebody is about to press. */
-export async function reloadCatalogue(): Promise<void> {
+export async function loadCatalogue(): Promise<void> {
   const [entries, canBuild, canAddServer] = await Promise.all([
     fetchConnectors({ includeUnavailable: isOrgMode() }),
     fetchCanBuildCustomConnector(),

@@ -1,12 +1,14 @@
-import { useEffect, useState } from 'react'
+import { useEffect, useEffectEvent, useState } from 'react'
 import { useTexts } from '../../../../lib/i18n'
+import { messageOf } from '../../../../lib/message-of'
 import { onAnswer } from '../../../../lib/on-answer'
 import { useStore } from '../../../../lib/store'
 import { Icon, Input, Modal, ModalBody, ModalHeader, ModalSection, Select } from '../../../../ui'
 import type { ConnectorEntry } from '../../../api/connections/connectors'
 import { compareNames } from '../../../lib/compare-names'
-import { catalogue, offers, reloadCatalogue } from '../../../state/connections/catalogue'
+import { catalogue, loadCatalogue, offers } from '../../../state/connections/catalogue'
 import type { DialogProps } from '../../../state/dialogs'
+import { LoadFailedNotice } from '../../common/LoadStatus'
 import { openCustomMcp } from '../../custom-mcp/open-dialog'
 import { connectService } from '../connect-service'
 import { buildConnector, offerDesktop } from './actions'
@@ -20,7 +22,7 @@ export function ConnectorPicker({ open, onClose }: DialogProps) {
   const t = useTexts('library')
   const [choices, setChoices] = useState<Choices>({ query: '', category: ALL, sort: 'default' })
   const entries = useStore(catalogue)
-  const isLoading = useLoading()
+  const { isLoading, failure, retry } = useLoading()
   const ways = useStore(offers)
   const close = () => onClose()
   /** The directory makes room for what was chosen in it. */
@@ -39,27 +41,44 @@ export function ConnectorPicker({ open, onClose }: DialogProps) {
       <ModalBody>
         <div className="directory">
           <DesktopNote entries={entries} />
-          <DirectoryList
-            {...{ choices, entries, isLoading }}
-            offers={ways}
-            onPick={leaving((connector: ConnectorEntry) => connectService(connector))}
-            onDesktopOnly={leaving((connector: ConnectorEntry) =>
-              offerDesktop(connector, entries, ways.canBuild),
-            )}
-            onBuildCustom={leaving(buildConnector)}
-            onAddMcpUrl={leaving(openCustomMcp)}
-          />
+          {failure && entries.length === 0 ? (
+            <LoadFailedNotice message={failure} onRetry={retry} />
+          ) : (
+            <DirectoryList
+              {...{ choices, entries, isLoading }}
+              offers={ways}
+              onPick={leaving((connector: ConnectorEntry) => connectService(connector))}
+              onDesktopOnly={leaving((connector: ConnectorEntry) =>
+                offerDesktop(connector, entries, ways.canBuild),
+              )}
+              onBuildCustom={leaving(buildConnector)}
+              onAddMcpUrl={leaving(openCustomMcp)}
+            />
+          )}
         </div>
       </ModalBody>
     </Modal>
   )
 }
 
-/** Whether there is nothing to show yet. */
-function useLoading(): boolean {
-  const [isLoading, setIsLoading] = useState(true)
-  useEffect(() => onAnswer(reloadCatalogue(), () => setIsLoading(false)), [])
-  return isLoading
+/** How the list that the dialog asks for fares. What was had before stays meanwhile. */
+function useLoading() {
+  const t = useTexts('library')
+  const [attempt, setAttempt] = useState(1)
+  const [ended, setEnded] = useState({ attempt: 0, failure: '' })
+  const fail = useEffectEvent((error: unknown) =>
+    setEnded({ attempt, failure: messageOf(error, t('connectorPicker.loadFailed')) }),
+  )
+  useEffect(
+    () => onAnswer(loadCatalogue(), () => setEnded({ attempt, failure: '' }), fail),
+    [attempt],
+  )
+  const isLoading = ended.attempt !== attempt
+  return {
+    isLoading,
+    failure: isLoading ? '' : ended.failure,
+    retry: () => setAttempt(attempt + 1),
+  }
 }
 
 interface ToolbarProps {
