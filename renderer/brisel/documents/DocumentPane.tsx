@@ -1,5 +1,6 @@
 import { memo, useEffect, useRef, useState, type KeyboardEvent, type ReactNode } from 'react'
 import { useTexts } from '../../lib/i18n'
+import { messageOf } from '../../lib/message-of'
 import { useStore } from '../../lib/store'
 import { refusalStatus } from '../api'
 import { PublishMenu } from '../components/publish/PublishMenu'
@@ -194,7 +195,7 @@ function NotThere({ error }: { readonly error: Error | null }) {
     const isGone = refusalStatus(error) === GONE
     return (
       <p className="doc-failed" role="alert">
-        {isGone ? t('pane.gone') : t('pane.openFailed', { reason: error.message })}
+        {isGone ? t('pane.gone') : t('pane.openFailed', { reason: messageOf(error) })}
       </p>
     )
   }

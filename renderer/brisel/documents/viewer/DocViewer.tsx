@@ -10,7 +10,7 @@ import type { DocAskRequest } from '../../lib/artifacts/doc-request'
 import { closeArtifact } from '../../state/artifacts/opened'
 import { isViewerMaximized, toggleViewerSize } from '../../state/artifacts/viewer-layout'
 import { selectTask } from '../../state/navigation'
-import { notify } from '../../state/store/toasts'
+import { tellUnsent } from '../../state/send/tell-unsent'
 import { DocumentPane } from '../DocumentPane'
 import { createDocReview } from '../review/doc-review'
 import { useCommentsAvailable } from '../review/use-comments-available'
@@ -36,8 +36,8 @@ export function DocViewer({ opened, isOpen }: ViewerProps) {
   const askFromPage = (request: DocAskRequest) =>
     ask(request).then(
       () => true,
-      (error: Error) => {
-        notify({ type: 'danger', title: error.message })
+      (error: unknown) => {
+        tellUnsent(error)
         return false
       },
     )

@@ -6,6 +6,7 @@ import { isModelDisabled } from '../../lib/models/model-options'
 import type { SettingsRecord } from '../../lib/settings/settings-model'
 import type { DocContext, MessageAttachment } from '../../lib/turn/types'
 import { sendInTask } from '../send/follow-up'
+import { tellUnsent } from '../send/tell-unsent'
 import { stopTask } from '../settle/stop'
 import { focusComposer, prefillComposer } from '../store/composer'
 import { notify } from '../store/toasts'
@@ -31,8 +32,8 @@ export type ChatSend = (
 export function sendHere(...[text, attachments, options]: Parameters<ChatSend>): Promise<boolean> {
   // What was pressed goes with it.
   focusComposer()
-  return sendInTask(text, attachments, options).catch((error: Error) => {
-    notify({ type: 'danger', title: error.message })
+  return sendInTask(text, attachments, options).catch((error: unknown) => {
+    tellUnsent(error)
     return false
   })
 }

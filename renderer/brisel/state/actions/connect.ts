@@ -18,8 +18,8 @@ import {
   setDataVaultFormSpec,
 } from '../store/data-vault-forms'
 import { startNewTask } from '../send/start-task'
+import { tellUnsent } from '../send/tell-unsent'
 import { newTaskPicks } from '../store/composer'
-import { notify } from '../store/toasts'
 import { selectedRunnableProject } from '../store/projects'
 import { select, selection, type Selection, showTask } from '../store/selection'
 import { dropTasks, putTaskFirst } from '../store/tasks'
@@ -74,9 +74,7 @@ export async function connectConnector(
   const name = entry?.label || connector.label || connector.id
   const isOutOfReach = !entry?.form && isOrgMode() && connector.custom === true
   if (!entry?.form && !isOutOfReach) {
-    await startNewTask(`Connect ${name}`).catch((error: Error) => {
-      notify({ type: 'danger', title: error.message })
-    })
+    await startNewTask(`Connect ${name}`).catch(tellUnsent)
     return null
   }
   const spec = entry?.form ? specFor(entry, entry.form, name, options) : null

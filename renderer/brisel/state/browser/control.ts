@@ -4,8 +4,8 @@ import { endAll } from '../../../lib/end-all'
 import { createStore } from '../../../lib/store'
 import { host } from '../../../platform/host'
 import { sendInTask } from '../send/follow-up'
+import { tellUnsent } from '../send/tell-unsent'
 import { findTask } from '../store/tasks'
-import { notify } from '../store/toasts'
 import { currentIdOf, inFlightIds, isRunning, workOf } from '../store/work'
 
 export interface BrowserHolder {
@@ -53,7 +53,7 @@ export async function continueTask(taskId: string): Promise<void> {
   try {
     await sendInTask(CARRY_ON, [], { targetTask, skipPendingAnswer: true })
   } catch (error) {
-    if (error instanceof Error) notify({ type: 'danger', title: error.message })
+    tellUnsent(error)
   } finally {
     continuing.delete(id)
   }

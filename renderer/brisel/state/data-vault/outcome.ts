@@ -6,7 +6,7 @@ import { trackDataSourceConnected } from '../../lib/analytics'
 import { connectorOf, type DataVaultForm } from '../../lib/data-vault/form'
 import { connectionsChanged } from '../data/connections'
 import { sendInTask } from '../send/follow-up'
-import { notify } from '../store/toasts'
+import { tellUnsent } from '../send/tell-unsent'
 import { findTask } from '../store/tasks'
 import type { TaskWork } from '../store/work'
 import { changeForm, updateForm } from '../store/data-vault-forms'
@@ -60,7 +60,5 @@ export function showConnected(
 export function tellAgent({ work }: FormPlace, text: string): void {
   const targetTask = findTask(work.id)
   if (!targetTask || isTemporaryId(work.id)) return
-  sendInTask(text, [], { targetTask, skipPendingAnswer: true }).catch((error: Error) => {
-    notify({ type: 'danger', title: error.message })
-  })
+  sendInTask(text, [], { targetTask, skipPendingAnswer: true }).catch(tellUnsent)
 }

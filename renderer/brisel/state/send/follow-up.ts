@@ -48,6 +48,7 @@ import { splitAttachmentsForSend, withContext } from './attachments'
 import type { FollowUpOptions } from './options'
 import { routeAskUserAnswer } from '../settle/questions'
 import { keepUnsent, userRow } from './start-task'
+import { tellUnsent } from './tell-unsent'
 
 /** What became of a message. */
 type Sent = 'sent' | 'waiting' | 'answered' | 'refused'
@@ -284,9 +285,8 @@ function drainNextQueuedMessage(preferred: string | null): void {
   takeFromQueue(task.id, item)
   draining.add(work)
   void send({ work, text, attachments, options, wasQueued: true })
-    .catch((error: Error): Sent => {
-      // No composer waits for this one, which would say it.
-      notify({ type: 'danger', title: error.message })
+    .catch((error: unknown): Sent => {
+      tellUnsent(error)
       return 'refused'
     })
     .then((sent) => {

@@ -2,6 +2,7 @@ import { diagnostic } from '../../../../shared/diagnostics'
 import { clearDraftAttachments } from '../../../lib/drafts/composer-attachments'
 import { deleteComposerDraft } from '../../../lib/drafts/composer-drafts'
 import { sharedTranslator } from '../../../lib/i18n'
+import { messageOf } from '../../../lib/message-of'
 import { isTemporaryId } from '../../../lib/temporary-id'
 import { host } from '../../../platform/host'
 import { deleteConversation, fetchSessions } from '../../api/conversations'
@@ -128,7 +129,7 @@ async function bringBack(id: string, task: TaskRecord | undefined, error: Error)
   notify({
     type: 'danger',
     title: sharedTranslator('app')('deleteTask.failed'),
-    description: error.message,
+    description: messageOf(error),
     timeout: 0,
   })
 }

@@ -1,17 +1,15 @@
 /** What becomes of a choice in the directory. */
 import { sharedTranslator } from '../../../../lib/i18n'
 import type { ConnectorEntry } from '../../../api/connections/connectors'
-import { notify } from '../../../state/store/toasts'
 import { startAppTask } from '../../../state/send/start-task'
+import { tellUnsent } from '../../../state/send/tell-unsent'
 import { comingSoonOffer, customConnectorPrompt } from '../../shell/connector-offers'
 import { openComingSoon } from '../../shell/open-dialogs'
 import { connectService } from '../connect-service'
 
 /** The agent builds a connector, beginning with what the person looked for. */
 export const buildConnector = (wanted = ''): void =>
-  void startAppTask(customConnectorPrompt(wanted)).catch((error: Error) =>
-    notify({ type: 'danger', title: error.message }),
-  )
+  void startAppTask(customConnectorPrompt(wanted)).catch(tellUnsent)
 
 /** A service that this build can't connect itself. */
 export function offerDesktop(

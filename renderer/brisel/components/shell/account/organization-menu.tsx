@@ -5,6 +5,7 @@ import {
   type QuorlOrg,
 } from '../../../../../shared/hosted/quorl-orgs'
 import { sharedTranslator, useTexts } from '../../../../lib/i18n'
+import { readable } from '../../../../lib/message-of'
 import { orgIconOverrides } from '../../../../lib/look/org-icons'
 import { useStore } from '../../../../lib/store'
 import { hasUserTyped } from '../../../../lib/page/user-typed'
@@ -78,8 +79,8 @@ function usePickedOrganization(subject: string | null) {
       if (subject) rememberLastOrganization(subject, to)
       return
     }
-    const reason = 'error' in outcome && outcome.error
-    notify({ type: 'danger', title: reason || t('userMenu.switchOrgFailed') })
+    const reason = 'error' in outcome ? outcome.error : undefined
+    notify({ type: 'danger', title: readable(reason) || t('userMenu.switchOrgFailed') })
   }
   return { orgs, activeOrg, switching, awaited, pick }
 }
