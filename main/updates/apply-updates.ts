@@ -2,7 +2,7 @@
 import { APP_ORIGIN } from '../../shared/app-origin'
 import { diagnostic, type DiagnosticLevel } from '../../shared/diagnostics'
 import type { UiUpdateStatus, UpdateTrigger } from '../../shared/ipc-records'
-import { SAVE_NOW_EVENT } from '../../shared/page-storage'
+import { SAVE_NOW_SOURCE } from '../../shared/page-storage'
 import type { View } from '../../shell/types'
 import { getAppDisplayVersion } from '../home/app-version'
 import { endsWithin } from '../system/quit-flush'
@@ -70,7 +70,7 @@ async function applyInOrder(outside: Applying, request: ApplyRequest): Promise<b
 }
 
 async function savePage({ getView }: Applying): Promise<void> {
-  const saved = getView()?.evaluate(`void dispatchEvent(new Event('${SAVE_NOW_EVENT}'))`)
+  const saved = getView()?.evaluate(SAVE_NOW_SOURCE)
   if (saved) await endsWithin(saved, SAVE_CEILING_MS)
 }
 

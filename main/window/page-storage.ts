@@ -8,7 +8,7 @@ import { join } from 'node:path'
 import { APP_ORIGIN } from '../../shared/app-origin'
 import { diagnostic } from '../../shared/diagnostics'
 import { parseRecord } from '../../shared/json'
-import { SAVE_NOW_EVENT, STORAGE_CHANGES_KEY } from '../../shared/page-storage'
+import { SAVE_NOW_SOURCE, STORAGE_CHANGES_KEY } from '../../shared/page-storage'
 import { folderPath } from '../../shell/application'
 import type { View } from '../../shell/types'
 import { putInPlace } from '../../node/write-file-atomic'
@@ -68,7 +68,7 @@ export async function followPageStorage(page: Pick<View, 'protocol' | 'evaluate'
 
 /** Before the app ends. The server still takes what a document sends then. */
 export async function savePage(): Promise<void> {
-  await followed?.evaluate(`void dispatchEvent(new Event('${SAVE_NOW_EVENT}'))`)
+  await followed?.evaluate(SAVE_NOW_SOURCE)
   await writing
 }
 

@@ -156,6 +156,22 @@ test('what fails in a small app within an answer reaches the model, too', async 
   })
 })
 
+test('a small app that saves only when it is closed does so when the whole app ends', async () => {
+  const { address } = await startEditingModel(await readApps())
+  const home = await mkdtemp(join(tmpdir(), 'brisel-small-apps-'))
+  onTestFinished(() => rm(home, { recursive: true, force: true, maxRetries: 5 }))
+  await journey('an open diary', { home, isSetUp: true, ownModel: address }, async (app) => {
+    await listen(app)
+    await make(app, 'diary.html')
+    await shown(app)
+    await app.press('Tab')
+    await app.type('Rained all day')
+  })
+  const files = await readdir(home, { recursive: true })
+  const kept = files.find((name) => /page-content.[^/]+\.json$/.test(name)) ?? ''
+  expect(await readFile(join(home, kept), 'utf8')).toContain('Rained all day')
+})
+
 test(
   'a habit tracker, a shopping list and a game keep what people did, also when all is killed',
   { timeout: 400_000 },

@@ -99,8 +99,11 @@ function renew(): void {
   else location.reload()
 }
 
+/** As a browser does before it closes a page. */
+const askToSave = () => dispatchEvent(new Event('beforeunload', { cancelable: true }))
+
 /** What another view of the page has written. */
-function hearOthers(local: Map<string, string>, storage: Storage): void {
+function hearOthers(local: Map<string, string>, storage: Storage, tell: Tell): void {
   const isHeard = watchListeners()
   let timer = 0
   const take = (key: string, newValue: string | null): boolean => {
@@ -116,6 +119,11 @@ function hearOthers(local: Map<string, string>, storage: Storage): void {
   }
   addEventListener('message', ({ source, data }: MessageEvent<unknown>) => {
     if (source !== parent || !isRecord(data) || data['source'] !== 'vekko-preview-parent') return
+    if (data['type'] === 'closing') {
+      askToSave()
+      // What it writes is told first.
+      queueMicrotask(() => tell('saved'))
+    }
     if (data['type'] !== 'kept') return
     const news = readKeptChanges(data['changes']).filter((change) => take(...change))
     if (news.length === 0 || data['isByPerson'] !== true || isHeard()) return
@@ -178,9 +186,9 @@ export function keepStorage(tell: Tell): () => number {
   })
   // A frame that is taken away asks no page whether it may close, and many save just then.
   addEventListener('pagehide', () => {
-    if (!isEnding) dispatchEvent(new Event('beforeunload', { cancelable: true }))
+    if (!isEnding) askToSave()
   })
-  hearOthers(local, localStorage)
+  hearOthers(local, localStorage, tell)
   tell('kept', { changes: [] }, [lastWords.port2])
   return count
 }

@@ -13,6 +13,8 @@ import {
   MOST_KEPT_LETTERS,
   readKeptChanges,
 } from '../../../../shared/page-memory'
+import { SAVE_NOW_EVENT } from '../../../../shared/page-storage'
+import { endAll } from '../../../lib/end-all'
 import { onEvent } from '../../../lib/page/on-event'
 import { pause } from '../../../lib/pause'
 import { changePageContent, fetchPageContent } from '../../api/artifact-workspace'
@@ -45,11 +47,14 @@ function createMemory(save: (changes: readonly KeptChange[]) => Promise<void>): 
   const views = new Set<Tell>()
   const unsaved = new Map<string, string | null>()
   let content: KeptContent = new Map()
-  let isSaving = false
+  let saving: Promise<void> | null = null
 
-  async function saveAll(): Promise<void> {
-    if (isSaving) return
-    isSaving = true
+  const saveAll = (): Promise<void> =>
+    (saving ??= sendAll().finally(() => {
+      saving = null
+    }))
+
+  async function sendAll(): Promise<void> {
     while (unsaved.size > 0) {
       const sent = [...unsaved]
       unsaved.clear()
@@ -63,7 +68,6 @@ function createMemory(save: (changes: readonly KeptChange[]) => Promise<void>): 
         await pause(RETRY_MS)
       }
     }
-    isSaving = false
   }
 
   function take(changes: readonly KeptChange[], isByPerson: boolean, from: Tell): void {
@@ -78,7 +82,7 @@ function createMemory(save: (changes: readonly KeptChange[]) => Promise<void>): 
   return {
     frameName: () => frameNameOf({ local: content, session: new Map() }),
     refresh(known) {
-      if (views.size === 0 && unsaved.size === 0 && !isSaving) content = known
+      if (views.size === 0 && unsaved.size === 0 && !saving) content = known
     },
     follow(frame, isOnlyShown) {
       /** What was written elsewhere while the page was still on its way. */
@@ -96,7 +100,9 @@ function createMemory(save: (changes: readonly KeptChange[]) => Promise<void>): 
       }
       const hear = ({ source, data, ports }: MessageEvent<unknown>) => {
         if (source !== frame.contentWindow || !isRecord(data)) return
-        if (data['source'] !== 'vekko-preview' || data['type'] !== 'kept') return
+        if (data['source'] !== 'vekko-preview') return
+        if (data['type'] === 'saved') void saveAll().then(hasSaved)
+        if (data['type'] !== 'kept') return
         const late = missed ?? []
         missed = null
         for (const news of late) tell(...news)
@@ -105,8 +111,18 @@ function createMemory(save: (changes: readonly KeptChange[]) => Promise<void>): 
         const [lastWords] = ports
         if (lastWords) lastWords.onmessage = (event: MessageEvent<unknown>) => takeNews(event.data)
       }
+      let hasSaved = () => {}
+      /** The app ends, and many pages save only then. */
+      const saveNow = (event: Event) => {
+        if (!(event instanceof CustomEvent) || !Array.isArray(event.detail) || missed) return
+        event.detail.push(new Promise<void>((resolve) => (hasSaved = resolve)))
+        frame.contentWindow?.postMessage({ source: 'vekko-preview-parent', type: 'closing' }, '*')
+      }
       views.add(tell)
-      const end = onEvent(window, 'message', hear)
+      const end = endAll([
+        onEvent(window, 'message', hear),
+        onEvent(window, SAVE_NOW_EVENT, saveNow),
+      ])
       return () => {
         views.delete(tell)
         end()
