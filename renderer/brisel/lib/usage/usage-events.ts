@@ -71,12 +71,14 @@ function windowEvents(before: UsageRecord, now: UsageRecord): readonly UsageEven
   })
 }
 
-/** Of each kind there is one, and one of each window: the latest says it all. */
+const FREE_KINDS: ReadonlySet<string> = new Set(['free_low', 'free_used'])
+
+/** Of each kind there is one, and one of each window and of the free allowance: the latest says it all. */
 export const withUsageNotices = (
   known: readonly TaskUsageNotice[] = [],
   fresh: readonly TaskUsageNotice[],
 ): readonly TaskUsageNotice[] => {
-  const subject = ({ window, kind }: UsageEvent) => window ?? kind
+  const subject = ({ window, kind }: UsageEvent) => window ?? (FREE_KINDS.has(kind) ? 'free' : kind)
   const replaced = new Set(fresh.map(subject))
   return [...known.filter((notice) => !replaced.has(subject(notice))), ...fresh]
 }

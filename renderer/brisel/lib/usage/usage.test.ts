@@ -186,7 +186,7 @@ describe('what happened between two readings', () => {
       window,
     })
     const known = [at(1, 'window_low', '5h'), at(2, 'window_low', '7d'), at(3, 'free_low')]
-    const fresh = [at(4, 'window_exhausted', '5h'), at(5, 'free_low')]
+    const fresh = [at(4, 'window_exhausted', '5h'), at(5, 'free_used')]
     expect(withUsageNotices(known, fresh).map(({ createdAt }) => createdAt)).toEqual([2, 4, 5])
   })
 })
