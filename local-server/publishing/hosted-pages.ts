@@ -22,6 +22,8 @@ export interface HostedPages {
   readonly follow: (call: Call, path: string) => Reply
   /** What others in the organisation share with this person. On a desktop there are no others. */
   readonly ofColleagues: (call: Asking) => Promise<readonly JsonRecord[]>
+  /** As a list tells of it: an organisation's keeps back who can open a page, which is asked for apart. */
+  readonly listed: (artifact: JsonRecord) => JsonRecord
   /** One after the other, for all that concerns one artifact's page: the last answer is what is true. */
   readonly inTurn: <T>(artifact: string, task: () => Promise<T>) => Promise<T>
 }
@@ -33,6 +35,14 @@ export type Answer =
 const AWAY = refuse(503, 'Verdile can’t be reached.', 'stats_temporarily_unavailable')
 const SIGNED_OUT = refuse(401, 'Sign in to share.', 'publish_credential_missing')
 const EXPIRED = refuse(401, 'Sign in again to share.', 'publish_credential_rejected')
+
+const KEPT_BACK = {
+  orgAllowed: null,
+  allowedTeamIds: null,
+  allowedUserIds: null,
+  accessEmails: null,
+  ownerOnly: null,
+}
 
 /** @param origin of the service, where the settings don't say it */
 export function openHostedPages({ hosted, settings }: Stores, origin?: string): HostedPages {
@@ -75,6 +85,8 @@ export function openHostedPages({ hosted, settings }: Stores, origin?: string): 
       const answer = origin && (await ask(call, 'GET', '/v1/publications'))
       return answer && answer.ok ? recordsOf(answer.body.pages) : []
     },
+    listed: (artifact) =>
+      origin && artifact.publishedUrl ? { ...artifact, ...KEPT_BACK } : artifact,
     async pass(call, method, path) {
       const body = method === 'GET' ? undefined : new Uint8Array(await call.bytes())
       const response = await request(call, path, {

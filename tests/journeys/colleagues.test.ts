@@ -174,4 +174,5 @@ test('a document and a sheet between two colleagues', async () => {
   await app.getByRole('button', { name: 'Live Artifacts' }).click()
   await app.getByText('Budget.xlsx').waitFor()
   await app.getByText('Why Team customers left in July').waitFor()
+  await expect.poll(() => app.getByText('Everyone at Nordlicht Bakery').count()).toBe(2)
 })

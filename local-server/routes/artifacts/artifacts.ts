@@ -66,9 +66,10 @@ export const artifactRoutes = (stores: Stores, previews: Previews, hosted: Hoste
       const { query } = call
       const path = query.get('project_path')
       const id = query.get('project_id') ?? projects.list().find((one) => one.path === path)?.id
-      if (id !== undefined) return json(await artifacts.list(id))
+      if (id !== undefined) return json((await artifacts.list(id)).map(hosted.listed))
       if (path !== null) return json([])
-      return json([...(await artifacts.list()), ...(await hosted.ofColleagues(call))])
+      const all = [...(await artifacts.list()), ...(await hosted.ofColleagues(call))]
+      return json(all.map(hosted.listed))
     }),
     route('GET /artifacts/preview', async ({ query, headers }) => {
       const file = await fileAt(query.get('path') ?? '')

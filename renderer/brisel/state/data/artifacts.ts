@@ -42,11 +42,14 @@ export function changeArtifacts(change: (artifacts: Artifacts) => Artifacts): vo
   if (isLoading) void reloadArtifacts()
 }
 
+const knownIn = (all: Artifacts, artifact: ArtifactRecord): ArtifactRecord =>
+  all.find((one) => sameArtifact(one, artifact)) ?? artifact
+
 /** The list knows more of an artifact than the step that made it, and hears when it changes. */
-export function useKnownArtifact(artifact: ArtifactRecord): ArtifactRecord {
-  const listed = useStore(artifacts).find((one) => sameArtifact(one, artifact))
-  return listed ?? artifact
-}
+export const useKnownArtifact = (artifact: ArtifactRecord): ArtifactRecord =>
+  knownIn(useStore(artifacts), artifact)
+export const knownArtifact = (artifact: ArtifactRecord): ArtifactRecord =>
+  knownIn(artifacts.get(), artifact)
 
 /** Calls back when it has another version than before, until the returned function is called. */
 export function onArtifactChange(artifact: ArtifactRecord, changed: () => void): () => void {

@@ -6,7 +6,9 @@ import { sameArtifact } from '../../lib/artifacts/artifact-files'
 import type { ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
 import { isOrgMode } from '../../lib/feature-flags'
 import type { ArtifactAccessPayload } from '../../lib/sharing/access-form'
-import { changeArtifacts } from '../data/artifacts'
+import { knownAudience } from '../../lib/sharing/audience'
+import { changeArtifacts, knownArtifact } from '../data/artifacts'
+import { noteAudience } from './audiences'
 import { followPublication } from './follow-publication'
 import { initialState, readState, recordFields, type PublishState } from './publication'
 import { publishRequestsFor } from './publish-requests'
@@ -48,10 +50,14 @@ export function createPublishController(
   const ask = createLatest()
 
   const tellLists = () => {
-    const fields = recordFields(state.get())
+    const now = recordFields(state.get())
+    const audienceRead = orgMode && state.get().accessLoaded && knownAudience(now) !== null
+    const fields = { ...now, ...(audienceRead && { audienceRead }) }
     changeArtifacts((all) =>
       all.map((one) => (sameArtifact(one, artifact) ? { ...one, ...fields } : one)),
     )
+    // The list that is loaded next keeps it back again.
+    if (audienceRead) noteAudience(knownArtifact(artifact), now)
   }
 
   const attempt: Attempt = async (phase, act, failed) => {

@@ -46,7 +46,7 @@ export function ShareStatus({ listed, phase }: ShareStatusProps) {
       </span>
       <span
         className="artifact-audience cut"
-        title={sharedWith(artifact) || shareHint(artifact, isOrganization) || audience}
+        title={sharedWith(artifact) || shareHint(listed, isOrganization) || audience}
       >
         {audience}
       </span>

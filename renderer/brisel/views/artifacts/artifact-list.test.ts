@@ -54,12 +54,14 @@ test.each<[ArtifactRecord, boolean, string, string]>([
     { ...page, accessMode: 'restricted', orgAllowed: true, audienceRead: true },
     true,
     'org',
-    'Shared. Only',
+    'Anyone in your organization',
   ],
 ])('%j in an organisation (%s) is for: %s', (artifact, isOrganization, access, hint) => {
-  const [one] = listArtifacts([artifact], isOrganization)
-  expect(one?.access).toBe(access)
-  expect(shareHint(artifact, isOrganization).startsWith(hint)).toBe(true)
+  const told = listArtifacts([artifact], isOrganization).map((one) => [
+    one.access,
+    shareHint(one, isOrganization).slice(0, hint.length),
+  ])
+  expect(told).toEqual([[access, hint]])
 })
 
 test('up to five of those it is shared with are named', () => {
