@@ -1,10 +1,10 @@
 /** What the search palette offers, and where it leads. */
 import { textOf } from '../../../shared/json'
 import { searchBrisel, type SearchResult } from '../api/search'
+import { openBest } from '../components/artifact/open-best'
 import { datedResults, namedSearchRows, recentSearchRows } from '../state/search-items'
 import { artifactOriginConversationId } from '../lib/artifacts/artifact-keys'
 import type { ArtifactRecord } from '../lib/artifacts/artifact-kinds'
-import { openArtifact } from '../state/artifacts/opened'
 import { artifacts } from '../state/data/artifacts'
 import { checkConversation } from '../state/settle/open-conversation'
 import { navigateTo, selectTask } from '../state/navigation'
@@ -66,5 +66,5 @@ export function openSearchResult(result: SearchResult): void {
   if (taskId) selectTask(taskId)
   else navigateTo('artifacts')
   // Whoever closes the file again then comes to the composer.
-  void focusComposerAfterDialog().then(() => file && openArtifact(file))
+  void focusComposerAfterDialog().then(() => file && openBest(file))
 }

@@ -1,9 +1,9 @@
 import { useTexts } from '../../../lib/i18n'
 import { useStore } from '../../../lib/store'
 import { artifactTitle } from '../../lib/artifacts/artifact-files'
-import { openArtifact } from '../../state/artifacts/opened'
 import { artifacts } from '../../state/data/artifacts'
 import { ArtifactFileIcon } from './ArtifactFileIcon'
+import { openBest } from './open-best'
 import './artifact-ref-pill.css'
 
 export interface ArtifactRefPillProps {
@@ -38,7 +38,7 @@ export function ArtifactRefPill({ slug, fallbackTitle = '' }: ArtifactRefPillPro
       className="artifact-ref-pill"
       title={slug}
       aria-label={t('refPill.open', { title })}
-      onClick={() => openArtifact(artifact)}
+      onClick={() => openBest(artifact)}
     >
       {content}
     </button>

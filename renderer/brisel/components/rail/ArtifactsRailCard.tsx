@@ -7,19 +7,29 @@ import { host } from '../../../platform/host'
 import { Icon, type MenuEntry } from '../../../ui'
 import { openArtifactFile } from '../../api/artifacts'
 import { artifactTitle } from '../../lib/artifacts/artifact-files'
-import { canDownload, type ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
-import { canShareLiveApp, liveAppStatusInfo } from '../../lib/artifacts/live-apps'
+import { canDownload, isWebOpenable, type ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
+import {
+  canShareLiveApp,
+  isUnpublishedLiveApp,
+  liveAppOpenAddress,
+  liveAppStatusInfo,
+  type LiveAppStates,
+} from '../../lib/artifacts/live-apps'
 import { useLiveAppsEnabled } from '../../lib/feature-flags'
 import type { ProjectRecord } from '../../lib/projects'
 import { relativeTimeAgo } from '../../lib/relative-time'
+import { shareStateFingerprint } from '../../lib/sharing/fingerprint'
 import { deleteWithPage } from '../../state/actions/artifacts'
 import { downloadArtifact } from '../../state/artifacts/download'
 import { openArtifact } from '../../state/artifacts/opened'
 import { artifacts } from '../../state/data/artifacts'
 import { myLiveApps } from '../../state/data/live-apps'
 import { confirm } from '../../state/dialogs'
+import { logUnpublish } from '../../state/publishing/share-events'
+import { noPreviewText, openBest, openTarget } from '../artifact/open-best'
 import { MoreActionsMenu } from '../collection/MoreActionsMenu'
 import { ArtifactOwner } from '../common/ArtifactOwner'
+import { canPreviewDocument } from '../document-preview/preview-type'
 import { openLiveAppShare } from '../publish/live-app/open-live-app-share'
 import { artifactIcon, railArtifacts } from '../artifact/rail-artifacts'
 import { RailCard } from './RailCard'
@@ -87,14 +97,19 @@ function ArtifactRow({ artifact, onMessage }: ArtifactRowProps) {
       when={relativeTimeAgo(mtime ?? updated) ?? updated.replace(/^updated\s+/i, '')}
       onOpen={() => {
         onMessage('')
-        openArtifact(artifact)
+        if (openTarget(artifact) !== 'download') return openBest(artifact)
+        attempt(
+          () => downloadArtifact({ artifact, entry: 'rail' }),
+          { onMessage, failure: t('rail.artifacts.noServableFile') },
+          noPreviewText(),
+        )
       }}
       actions={
         <MoreActionsMenu
           label={t('rail.artifacts.actionsAriaLabel')}
           about={artifactTitle(artifact)}
           width={180}
-          items={() => artifactMenu(artifact, { hasLiveApps, t, onMessage })}
+          items={() => artifactMenu(artifact, { hasLiveApps, states, t, onMessage })}
         />
       }
     />
@@ -103,42 +118,66 @@ function ArtifactRow({ artifact, onMessage }: ArtifactRowProps) {
 
 type Texts = ReturnType<typeof useTexts<'shell'>>
 
+interface AttemptOptions extends Pick<ArtifactRowProps, 'onMessage'> {
+  readonly failure: string
+}
+
+/** Says below the title what went wrong, or else what there is to know. */
+function attempt(
+  act: () => Promise<unknown>,
+  { onMessage, failure }: AttemptOptions,
+  done = '',
+): void {
+  onMessage('')
+  act().then(
+    (isDone) => onMessage(isDone ? done : ''),
+    (error: unknown) => onMessage(messageOf(error, failure)),
+  )
+}
+
 interface MenuContext extends Pick<ArtifactRowProps, 'onMessage'> {
   readonly hasLiveApps: boolean
+  readonly states: LiveAppStates
   readonly t: Texts
 }
 
-function artifactMenu(
-  artifact: ArtifactRecord,
-  { hasLiveApps, t, onMessage }: MenuContext,
-): readonly MenuEntry[] {
-  const isHere = host.isDesktop && host.isLocalApiOrigin()
-  /** Says below the title what went wrong. */
-  const attempt = (act: () => Promise<unknown>, failure: string) => () => {
-    onMessage('')
-    act().catch((error: unknown) => onMessage(messageOf(error, failure)))
+/** Whether a browser can show it. A live app has an address of its own while it runs. */
+function canOpenInTab(artifact: ArtifactRecord, { hasLiveApps, states }: MenuContext): boolean {
+  if (isUnpublishedLiveApp(artifact, hasLiveApps)) {
+    return liveAppOpenAddress(artifact, { liveApps: hasLiveApps, states }) !== ''
   }
+  const hasAddress = Boolean(artifact.serveUrl || artifact.publishedUrl) || !canDownload(artifact)
+  return hasAddress && (host.isDesktop || isWebOpenable(artifact))
+}
+
+function artifactMenu(artifact: ArtifactRecord, context: MenuContext): readonly MenuEntry[] {
+  const { hasLiveApps, states, t, onMessage } = context
+  const isHere = host.isDesktop && host.isLocalApiOrigin()
+  const trying = (act: () => Promise<unknown>, failure: string) => () =>
+    attempt(act, { onMessage, failure })
   const openOutside = async () => {
+    const app = isHere ? '' : liveAppOpenAddress(artifact, { liveApps: hasLiveApps, states })
+    if (app) return host.openExternal(app)
     const opened = await openArtifactFile(artifact)
     if (!opened.ok) throw new Error(isHere ? opened.reason : t('rail.artifacts.noServableFile'))
   }
   const download = () => downloadArtifact({ artifact, entry: 'rail' })
   return [
-    {
+    canPreviewDocument(artifact) && {
       label: t('rail.artifacts.preview'),
       icon: <Icon of="eye" size={14} />,
       onClick: () => openArtifact(artifact),
     },
-    {
+    (isHere || canOpenInTab(artifact, context)) && {
       label: t(isHere ? 'rail.artifacts.openInOs' : 'rail.artifacts.openInNewTab'),
       icon: <Icon of="externalLink" size={14} />,
-      onClick: attempt(openOutside, t('rail.artifacts.openFailed')),
+      onClick: trying(openOutside, t('rail.artifacts.openFailed')),
     },
     !isHere &&
       canDownload(artifact) && {
         label: t('rail.artifacts.download'),
         icon: <Icon of="download" size={14} />,
-        onClick: attempt(download, t('rail.artifacts.noServableFile')),
+        onClick: trying(download, t('rail.artifacts.noServableFile')),
       },
     canShareLiveApp(artifact, hasLiveApps) && {
       label: sharedTranslator('projects')('messages.liveAppSharing.shareLabel'),
@@ -166,6 +205,11 @@ const askToDelete = (
     confirmLabel: t('common.delete'),
     cancelLabel: t('common.keep'),
     destructive: true,
-    act: async () => onMessage(await deleteWithPage(artifact)),
+    async act() {
+      const before = shareStateFingerprint(artifact)
+      const warning = await deleteWithPage(artifact)
+      logUnpublish({ artifact, entry: 'rail_delete' }, before, warning !== '')
+      onMessage(warning)
+    },
     failedText: t('rail.artifacts.deleteFailed'),
   })

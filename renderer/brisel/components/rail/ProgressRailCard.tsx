@@ -4,8 +4,9 @@ import { useDelayedFlag } from '../../../lib/use-delayed-flag'
 import { cx, Icon } from '../../../ui'
 import { isFailure } from '../../lib/turn/history'
 import type { DisplayMessage, TurnStep } from '../../lib/turn/types'
-import { openArtifact } from '../../state/artifacts/opened'
+import { knownArtifact } from '../../state/data/artifacts'
 import { findTask, tasks } from '../../state/store/tasks'
+import { openBest, openTarget } from '../artifact/open-best'
 import { artifactCardFromStep } from '../chat/artifact/artifact-card'
 import { isArtifactStep } from '../chat/artifact/artifact-steps'
 import { useStepViewer } from '../scratchpad/use-step-viewer'
@@ -50,10 +51,12 @@ export function ProgressRailCard({ taskId, projectPath }: ProgressRailCardProps)
   const isPausing = isLive && isWorkOver(steps)
   const isBetweenSteps = !useDelayedFlag(isPausing, PHASE_SHOWS_AFTER_MS) && isPausing
   const rows = phaseRows({ conversationId: taskId, steps, isLive, isBrokenOff, isBetweenSteps })
-  const open = (step: TurnStep) =>
-    isArtifactStep(step)
-      ? openArtifact(artifactCardFromStep(step, projectPath).record)
-      : openStep(step.id)
+  const open = (step: TurnStep) => {
+    const made =
+      isArtifactStep(step) && knownArtifact(artifactCardFromStep(step, projectPath).record)
+    if (made && openTarget(made)) openBest(made, 'rail')
+    else openStep(step.id)
+  }
   return (
     <RailCard title={t('rail.progress.title')}>
       {steps.length === 0 && !isLive ? (

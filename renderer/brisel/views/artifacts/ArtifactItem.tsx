@@ -3,6 +3,12 @@ import { useTexts } from '../../../lib/i18n'
 import { usePassingTime } from '../../../lib/passing-time'
 import { useStore } from '../../../lib/store'
 import { Icon } from '../../../ui'
+import {
+  canOpenOutside,
+  openAddress,
+  openBest,
+  openOutside,
+} from '../../components/artifact/open-best'
 import { ItemButton } from '../../components/collection/ItemButton'
 import { ItemActions, ItemCard, ListItem } from '../../components/collection/items'
 import { MoreActionsMenu } from '../../components/collection/MoreActionsMenu'
@@ -22,10 +28,9 @@ import type { ProjectRecord } from '../../lib/projects'
 import { relativeTimeAgo } from '../../lib/relative-time'
 import { myLiveApps } from '../../state/data/live-apps'
 import { openProject } from '../../state/navigation'
-import { openAddress, usePhase } from './artifact-actions'
+import { usePhase } from './artifact-actions'
 import type { ListedArtifact } from './artifact-list'
 import { artifactMenu } from './artifact-menu'
-import { canOpenOutside, openBest, openOutside } from './open-target'
 import { ShareStatus } from './ShareStatus'
 import './artifacts.css'
 

@@ -2,8 +2,7 @@
 import { sharedTranslator } from '../../../lib/i18n'
 import { messageOf } from '../../../lib/message-of'
 import { createStore, useStore } from '../../../lib/store'
-import { host } from '../../../platform/host'
-import { openArtifactFile, revealArtifact } from '../../api/artifacts'
+import { revealArtifact } from '../../api/artifacts'
 import { copyTextToClipboard } from '../../components/common/clipboard'
 import { artifactTitle } from '../../lib/artifacts/artifact-files'
 import type { ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
@@ -14,7 +13,6 @@ import {
   stopSharingArtifact,
   updateSharedArtifact,
 } from '../../state/actions/artifacts'
-import { downloadArtifact } from '../../state/artifacts/download'
 import { confirm } from '../../state/dialogs'
 import { publishFailureText } from '../../state/publishing/publish-texts'
 import { logLinkCopied, logUnpublish } from '../../state/publishing/share-events'
@@ -101,22 +99,6 @@ export async function removeArtifact(artifact: ArtifactRecord): Promise<void> {
   })
 }
 
-/** @param note says why it is downloaded, where nobody asked for that */
-export async function download(artifact: ArtifactRecord, note?: string): Promise<void> {
-  try {
-    const isSaved = await downloadArtifact({ artifact, entry: 'list' })
-    if (isSaved && note) notify({ type: 'info', title: note })
-  } catch {
-    fail(texts()('artifactsView.downloadFailed'))
-  }
-}
-
-export async function openWithSystem(artifact: ArtifactRecord): Promise<void> {
-  const opened = await openArtifactFile(artifact).catch(() => null)
-  if (!opened?.ok) fail(texts()('viewer.openArtifactFailed'))
-}
-export const openAddress = (address = ''): void =>
-  void host.openExternal(address).catch(() => fail(texts()('viewer.openInBrowserFailed')))
 export const showInFolder = ({ path = '' }: ArtifactRecord): void =>
   void revealArtifact(path).catch(() => fail(texts()('viewer.openFolderFailed')))
 

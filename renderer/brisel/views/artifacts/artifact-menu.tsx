@@ -2,6 +2,13 @@
 import { sharedTranslator } from '../../../lib/i18n'
 import { host } from '../../../platform/host'
 import { Icon, type IconName, type MenuEntry } from '../../../ui'
+import {
+  download,
+  openAddress,
+  openBest,
+  openOutside,
+  openTarget,
+} from '../../components/artifact/open-best'
 import type { CollectionView } from '../../components/collection/use-collection-view'
 import { canPreviewDocument } from '../../components/document-preview/preview-type'
 import { openLiveAppShare } from '../../components/publish/live-app/open-live-app-share'
@@ -19,16 +26,13 @@ import { isOrgMode } from '../../lib/feature-flags'
 import { openArtifact, openToShare } from '../../state/artifacts/opened'
 import {
   copyAddress,
-  download,
   launchApp,
-  openAddress,
   phaseOf,
   removeArtifact,
   showInFolder,
   stopSharing,
   updateShared,
 } from './artifact-actions'
-import { openBest, openOutside, openTarget } from './open-target'
 
 interface Facts {
   /** A live app that does not run, which the agent can start. */
