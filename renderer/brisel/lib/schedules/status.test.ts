@@ -75,7 +75,9 @@ test('what a run came to is told by its outcome, where that says more', () => {
 
 test('a name that was cut from the prompt says so, and one that somebody wrote stays', () => {
   const prompt = `${'digest '.repeat(12)}for the team`
-  expect(shownTitle({ title: titleFrom(prompt), prompt })).toBe(`${titleFrom(prompt)}…`)
-  expect(shownTitle({ title: titleFrom(prompt), prompt: titleFrom(prompt) })).not.toContain('…')
-  expect(shownTitle({ title: 'digest', prompt })).toBe('digest')
+  const shown = (title: string, from = prompt) => shownTitle({ title, prompt: from })
+  expect(shown(titleFrom(prompt))).toBe(`${'digest '.repeat(11).trim()}…`)
+  expect(shown('粉'.repeat(80), '粉'.repeat(90))).toBe(`${'粉'.repeat(80)}…`)
+  expect(shown(titleFrom(prompt), titleFrom(prompt))).toBe(titleFrom(prompt))
+  expect(shown('digest')).toBe('digest')
 })
