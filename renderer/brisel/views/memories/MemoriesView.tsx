@@ -48,6 +48,7 @@ function NoMemories() {
   const isLearning = useStore(settings).memoryMode !== 'off'
   return (
     <EmptyState
+      className="memories-none"
       icon={<PixelSprite name="heart" size={40} />}
       title={t('memory.empty')}
       description={isLearning && s('rail.context.emptyMemories')}
