@@ -68,3 +68,30 @@ test('what was just shared is among the versions at once', async () => {
   expect(await publication.update()).toBe(true)
   await vi.waitFor(() => expect(publication.state.get().versions).toHaveLength(2))
 })
+
+test('what was not shared yet stays so when only those change who can open the page', async () => {
+  const { createPublishController } = await import('./controller')
+  const changed = { ...page, modified: true }
+  trial.answer(({ path }, response) =>
+    response.end(JSON.stringify(path.includes('/status') ? changed : { url: page.publishedUrl })),
+  )
+  const publication = createPublishController(changed)
+  expect(await publication.publish({ mode: 'password', password: 'rye' })).toBe(true)
+  expect(publication.state.get()).toMatchObject({ accessMode: 'password', modified: true })
+})
+
+test('an organisation’s page that was taken down elsewhere has no address any more', async () => {
+  const { createPublishController } = await import('./controller')
+  const { changeArtifacts } = await import('../data/artifacts')
+  const { setOrgMode } = await import('../../lib/feature-flags')
+  trial.answerJson({}, 503)
+  const shown = { ...page, id: 'a'.repeat(32), projectId: 'bread' }
+  setOrgMode(true)
+  changeArtifacts(() => [shown])
+  const publication = createPublishController(shown)
+  const end = publication.begin()
+  changeArtifacts(() => [{ ...shown, publishedUrl: '' }])
+  expect(publication.state.get().publishedUrl).toBe('')
+  end()
+  setOrgMode(false)
+})

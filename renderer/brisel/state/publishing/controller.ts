@@ -119,12 +119,18 @@ export function createPublishController(
     orgMode,
     canPublish: requests !== null,
     unpublish: acts.unpublish,
-    publish: (access) => acts.publish(access).then(withVersions),
+    async publish(access) {
+      const isFirst = state.get().publishedUrl === ''
+      const isDone = withVersions(await acts.publish(access))
+      // Some servers send the content along, and only they know.
+      if (isDone && !isFirst && own) void refresh()
+      return isDone
+    },
     update: () => acts.update().then(withVersions),
     activate,
     refresh,
     loadVersions,
     clearError: () => set({ error: '' }),
-    begin: () => followPublication(artifact, { state, ask, refresh }),
+    begin: () => followPublication(artifact, { state, orgMode, ask, refresh }),
   }
 }

@@ -9,6 +9,8 @@ import type { PublishState } from './publication'
 
 interface Followed {
   readonly state: Store<PublishState>
+  /** An organisation's server says in its lists alone whether there is a page. */
+  readonly orgMode: boolean
   /** Makes an answer that is under way too late. */
   readonly ask: () => unknown
   readonly refresh: () => Promise<void>
@@ -17,7 +19,7 @@ interface Followed {
 /** Keeps step with what others do with an artifact's link. Gives back how to end it. */
 export function followPublication(
   artifact: ArtifactRecord,
-  { state, ask, refresh }: Followed,
+  { state, orgMode, ask, refresh }: Followed,
 ): () => void {
   const set = changerOf(state)
   const look = () => {
@@ -34,7 +36,7 @@ export function followPublication(
     const url = listed.publishedUrl ?? ''
     if (url === publishedUrl) return false
     // Somebody shared it, or took it back, elsewhere. It counts as shared until the server denies it.
-    if (url) set({ publishedUrl: url, accessLoaded: false, accessLoadFailed: false })
+    if (url || orgMode) set({ publishedUrl: url, accessLoaded: false, accessLoadFailed: false })
     return true
   }
   const ends = [

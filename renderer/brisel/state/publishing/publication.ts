@@ -126,7 +126,8 @@ export function publishedState(
       : FOR_ALL),
     artifactKey: textOf(answer['artifactKey']) || before.artifactKey,
     reportId: textOf(result['report_id']) || before.reportId,
-    modified: false,
+    // Who shares it for the first time sends it along. Later, only who can open it changes.
+    modified: before.publishedUrl !== '' && before.modified,
     accessLoaded: true,
     accessLoadFailed: false,
     linkOwnerRecorded: true,
