@@ -100,6 +100,16 @@ export async function switchOrganization(
   }
 }
 
+/** For those who only name it. Null while it is not known, or not wanted. */
+export function useActiveOrganization(subject: string | null, wanted: boolean): QuorlOrg | null {
+  const { orgs, activeOrgId, subject: owner } = useStore(list)
+  const isKnown = owner === subject
+  useEffect(() => {
+    if (wanted && subject && !isKnown) void refresh(subject)
+  }, [wanted, subject, isKnown])
+  return (wanted && isKnown && orgs.find(({ id }) => id === activeOrgId)) || null
+}
+
 /** @param subject the signed-in person */
 export function useOrganizations(subject: string | null) {
   useEffect(() => follow(subject), [subject])

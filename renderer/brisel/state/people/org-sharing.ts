@@ -2,6 +2,7 @@
 import { useEffect } from 'react'
 import { useStore } from '../../../lib/store'
 import { sharingOrgName, type SharingCapabilities } from '../../lib/sharing/capabilities'
+import { useActiveOrganization } from '../account/use-organizations'
 import { useCurrentUser } from '../account/use-current-user'
 import { loadOrgSharing, orgSharing } from '../data/org-sharing'
 import { useOrgTeams, type LoadState, type TeamsState } from './teams'
@@ -18,7 +19,8 @@ export interface OrgSharingBundle {
 /** Null while it is of no use, and where there is none that people know by a name. */
 export function useSharingOrgName(active: boolean): string | null {
   const user = useCurrentUser(undefined, { active })
-  return sharingOrgName(null, user)
+  const org = useActiveOrganization(user?.sub ?? null, active)
+  return sharingOrgName(org, user)
 }
 
 export function useOrgSharing(enabled: boolean): OrgSharingBundle {

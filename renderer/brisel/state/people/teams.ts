@@ -26,6 +26,9 @@ async function load(): Promise<void> {
   if (asked === tenantGeneration()) orgTeams.set({ status: 'ready', ...answer })
 }
 
+/** As far as a screen has asked for them. */
+export const knownTeams = (): readonly Team[] => orgTeams.get().teams
+
 /** The teams of the organisation. */
 export function useOrgTeams(enabled: boolean): TeamsState {
   useEffect(() => {

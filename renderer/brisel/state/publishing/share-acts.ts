@@ -5,6 +5,7 @@ import type { Readable } from '../../../lib/store'
 import { trackArtifactPublished } from '../../lib/analytics'
 import type { ArtifactAccessPayload } from '../../lib/sharing/access-form'
 import { shareStateFingerprint, UNKNOWN_SHARE_STATE } from '../../lib/sharing/fingerprint'
+import { knownTeams } from '../people/teams'
 import { publishedState, type PublishPhase, type PublishState } from './publication'
 import { connectionRefs, type PublishRequests } from './publish-requests'
 import {
@@ -47,7 +48,9 @@ export function createShareActs({ about, requests, state, attempt }: ShareActsOp
   const own = requests?.own
   const fingerprint = () => {
     const { publishedUrl, accessLoaded } = state.get()
-    return publishedUrl && !accessLoaded ? UNKNOWN_SHARE_STATE : shareStateFingerprint(state.get())
+    return publishedUrl && !accessLoaded
+      ? UNKNOWN_SHARE_STATE
+      : shareStateFingerprint(state.get(), knownTeams())
   }
   const approved = () => connectionRefs(state.get().pendingDatasources)
 
@@ -61,7 +64,7 @@ export function createShareActs({ about, requests, state, attempt }: ShareActsOp
         const answer = await requests.publish(access, approved())
         if (!textOf(answer['url'])) throw new Error(t('publish.errors.noUrl'))
         const now = publishedState(answer, access, state.get())
-        const after = shareStateFingerprint(now)
+        const after = shareStateFingerprint(now, knownTeams())
         if (isFirst) {
           const id = textOf(answer['report_id']) || textOf(answer['reportId']) || about.artifact.id
           trackArtifactPublished(id, now.accessMode)
