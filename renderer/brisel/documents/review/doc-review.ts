@@ -7,7 +7,6 @@ import { artifactKeyFromUuid, artifactUuid } from '../../lib/artifacts/artifact-
 import type { ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
 import { commentAgentRequest } from '../../lib/comments/agent-request'
 import { docBlockAnchor, type DocAnchor } from '../../lib/comments/doc-anchors'
-import { threadImageRefs } from '../../lib/comments/images'
 import type { Thread } from '../../lib/comments/thread'
 import type { MessageAttachment } from '../../lib/turn/types'
 import { createCommentPictures, type CommentPictures } from '../../state/comments/images'
@@ -53,18 +52,6 @@ export function createDocReview(artifact: ArtifactRecord, ask: AskAgent): DocRev
     isPlacing.set(next)
   }
 
-  /** The agent sees the pictures that people put into their words, as far as they can be had. */
-  async function attachmentsOf(thread: Thread): Promise<readonly MessageAttachment[]> {
-    const found = await Promise.allSettled(
-      threadImageRefs(thread).map(async ({ id, name }) => {
-        const image = await pictures.load(id)
-        const pendingFile = new File([image], name || id, { type: image.type })
-        return { id, name: name || id, mime: image.type, size: image.size, pendingFile }
-      }),
-    )
-    return found.flatMap((one) => (one.status === 'fulfilled' ? [one.value] : []))
-  }
-
   return {
     comments,
     pictures,
@@ -95,7 +82,7 @@ export function createDocReview(artifact: ArtifactRecord, ask: AskAgent): DocRev
           tabId: place?.tabId ?? tabId,
           mode: 'edit',
         } as const
-        await ask(request, await attachmentsOf(thread))
+        await ask(request, await pictures.attachmentsOf(thread))
       } catch (error) {
         comments.fail(messageOf(error, sharedTranslator('artifacts')('viewer.sendToAgentFailed')))
       }

@@ -15,6 +15,10 @@ export const artifactKeyFromUuid = (value: unknown): string => {
   return uuid && `artifact/${uuid.replace(UUID, '$1-$2-$3-$4-$5')}`
 }
 
+/** Under which people's comments on it are kept. Empty for one from before there were any. */
+export const commentsKeyOf = (artifact: JsonRecord): string =>
+  textOf(artifact['artifactKey']) || artifactKeyFromUuid(artifactUuid(artifact))
+
 /** The task that made it. */
 export const artifactOriginConversationId = (artifact: JsonRecord): string =>
   textOf(artifact['originConversationId'])

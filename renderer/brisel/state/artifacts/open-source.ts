@@ -12,6 +12,7 @@ import {
   type ArtifactSource,
 } from '../../api/artifact-workspace'
 import { refusalStatus } from '../../api/core'
+import { commentsKeyOf } from '../../lib/artifacts/artifact-keys'
 import { isDocumentFile, isTextFile, type ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
 
 export interface ArtifactAccess {
@@ -58,7 +59,10 @@ export async function openSource(artifact: ArtifactRecord): Promise<OpenedSource
     access: { ...access, reason },
     source: null,
   })
-  if (!workspacePath(artifact)) return nothing(OWN, t('workspace.noWorkspace'))
+  if (!workspacePath(artifact)) {
+    const hasComments = commentsKeyOf(artifact) !== ''
+    return nothing({ ...OWN, hasComments }, t('workspace.noWorkspace'))
+  }
   const reading = loadArtifactSource(artifact)
   // Whether it is wanted is known only later.
   reading.catch(() => {})

@@ -12,7 +12,7 @@ import {
 import type { Repair } from '../../api/artifact-workspace'
 import { refusalStatus } from '../../api/core'
 import { setCommentThreadStatus } from '../../api/publishing/comments'
-import { artifactKeyFromUuid, artifactUuid } from '../../lib/artifacts/artifact-keys'
+import { commentsKeyOf } from '../../lib/artifacts/artifact-keys'
 import type { ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
 import { confirm } from '../dialogs'
 import type { Workspace } from './workspace'
@@ -149,7 +149,7 @@ export function createSuggestions(
 
   async function resolveThread(threadId: string): Promise<void> {
     if (!threadId) return
-    const [kind = '', id = ''] = artifactKeyFromUuid(artifactUuid(artifact)).split('/')
+    const [kind = '', id = ''] = commentsKeyOf(artifact).split('/')
     await setCommentThreadStatus(kind, id, threadId, 'resolved').catch(() =>
       set({ error: t('body.resolveFailed') }),
     )

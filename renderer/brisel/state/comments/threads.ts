@@ -241,6 +241,8 @@ export function createCommentThreads(key: string): CommentThreads {
       attempt('comments.errors.delete', () => deleteCommentReply(kind, id, thread, reply)),
     markRead: () => markRead(),
     begin(onNews) {
+      // An artifact from before comments has none.
+      if (!id) return () => {}
       const onEvent = (event: JsonRecord) => {
         const thread = readThread(event)
         if (event['type'] === 'thread.deleted') return without(thread.id)

@@ -3,7 +3,7 @@ import { useEffect } from 'react'
 import { createStore, useStore } from '../../../lib/store'
 import { listCommentThreads } from '../../api/publishing/comments'
 import { canPreviewDocument } from '../../components/document-preview/preview-type'
-import { artifactKeyFromUuid, artifactUuid } from '../../lib/artifacts/artifact-keys'
+import { commentsKeyOf } from '../../lib/artifacts/artifact-keys'
 import type { ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
 import { fewAtOnce } from './few-at-once'
 
@@ -17,9 +17,6 @@ const counts = createStore<ReadonlyMap<string, Counted>>(new Map())
 
 /** Whoever scrolls past asks for nothing. */
 const LOOKED_AT_AFTER_MS = 150
-
-const commentKey = (artifact: ArtifactRecord): string =>
-  artifact.artifactKey || artifactKeyFromUuid(artifactUuid(artifact))
 
 /** Reviewers have other places for them, and other kinds of documents none. */
 const countsComments = (artifact: ArtifactRecord): boolean =>
@@ -38,7 +35,7 @@ const queue = fewAtOnce(async (key: string) => {
 })
 
 export function useOpenComments(artifact: ArtifactRecord): number {
-  const key = countsComments(artifact) ? commentKey(artifact) : ''
+  const key = countsComments(artifact) ? commentsKeyOf(artifact) : ''
   const { mtime } = artifact
   const known = useStore(counts).get(key)
   const isCounted = known !== undefined && known.mtime === mtime
@@ -55,7 +52,7 @@ export function useOpenComments(artifact: ArtifactRecord): number {
 
 /** Somebody looked at it, and may have commented. */
 export function countCommentsAgain(artifact: ArtifactRecord): void {
-  const key = commentKey(artifact)
+  const key = commentsKeyOf(artifact)
   const known = counts.get().get(key)
   if (known) counts.set(new Map([...counts.get(), [key, { ...known, mtime: -1 }]]))
 }

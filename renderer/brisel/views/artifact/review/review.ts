@@ -4,16 +4,15 @@ import { endAll } from '../../../../lib/end-all'
 import { sharedTranslator } from '../../../../lib/i18n'
 import { messageOf } from '../../../../lib/message-of'
 import { createStore, type Store } from '../../../../lib/store'
-import { requestAgentRepair } from '../../../api/artifact-repairs'
+import { discardAgentRepair, requestAgentRepair } from '../../../api/artifact-repairs'
 import { refusalDetail } from '../../../api/artifact-workspace'
 import type { CommentedPagePort } from '../../../components/artifact/page-port'
 import type { AgentState } from '../../../components/comments/CommentCard'
 import { createPageComments, type PageComments } from '../../../components/comments/frame-bridge'
-import { artifactKeyFromUuid, artifactUuid } from '../../../lib/artifacts/artifact-keys'
+import { commentsKeyOf } from '../../../lib/artifacts/artifact-keys'
 import type { ArtifactRecord } from '../../../lib/artifacts/artifact-kinds'
 import { commentAgentRequest } from '../../../lib/comments/agent-request'
-import { threadImageRefs } from '../../../lib/comments/images'
-import { isOpenThread, type Thread } from '../../../lib/comments/thread'
+import { isOpenThread, type Said, type Thread } from '../../../lib/comments/thread'
 import type { MessageAttachment } from '../../../lib/turn/types'
 import type { QuickEdits } from '../../../state/artifacts/quick-edits'
 import type { Suggestions } from '../../../state/artifacts/suggestions'
@@ -67,11 +66,15 @@ export function agentStateOf(
   return starting === id ? 'starting' : 'idle'
 }
 
+const saidForAgent = ({ text, email, userId, at }: Said) => ({
+  text,
+  author: { email, user_id: userId || null },
+  createdAt: at ? new Date(at).toISOString() : null,
+})
+
 export function createReview(reviewed: Reviewed): Review {
   const { artifact, port, workspace, quickEdits, suggestions } = reviewed
-  const threads = createCommentThreads(
-    artifact.artifactKey || artifactKeyFromUuid(artifactUuid(artifact)),
-  )
+  const threads = createCommentThreads(commentsKeyOf(artifact))
   const comments: CommentThreads = {
     ...threads,
     async setStatus(id, status) {
@@ -103,30 +106,23 @@ export function createReview(reviewed: Reviewed): Review {
     reply,
   })
 
-  /** The agent sees the pictures that people put into their words. */
-  const attachmentsOf = (thread: Thread): Promise<readonly MessageAttachment[]> =>
-    Promise.all(
-      threadImageRefs(thread).map(async ({ id, name }) => {
-        const image = await pictures.load(id)
-        const fileName = name.includes('.') ? name : id
-        const pendingFile = new File([image], fileName, { type: image.type })
-        return { id, name: fileName, mime: image.type, size: image.size, pendingFile }
-      }),
-    )
-
   /** For artifacts that only the agent itself can change. */
   async function askInChat(thread: Thread, attachments: readonly MessageAttachment[]) {
     const conversationId = await reviewed.chat.find()
-    const { prompt } = await requestAgentRepair(artifact, {
+    const { prompt, repair } = await requestAgentRepair(artifact, {
       expectedRevisionId: headId() ?? '',
       commentThreadId: thread.id,
       selector: thread.selector || null,
-      thread: [thread, ...thread.replies].map(({ text, email }) => ({ text, author: { email } })),
+      thread: [thread, ...thread.replies].map(saidForAgent),
       conversationId,
       previewErrors: reviewed.loading.problems.get(),
     })
-    if (!(await reviewed.chat.send(prompt, { attachments })))
+    const isSent = await reviewed.chat.send(prompt, { attachments }).catch(() => false)
+    if (!isSent) {
+      // Nobody works on it, and it would keep the agent from all other comments.
+      if (repair) await discardAgentRepair(artifact, repair.id).catch(() => null)
       throw new Error(t('viewer.agentCouldNotStart'))
+    }
     await workspace.load()
   }
 
@@ -135,7 +131,7 @@ export function createReview(reviewed: Reviewed): Review {
     if (agentStateOf(thread, quickEdits.state.get(), starting.get()) !== 'idle') return
     starting.set(id)
     try {
-      const images = await attachmentsOf(thread)
+      const images = await pictures.attachmentsOf(thread)
       const { canQuickEdit } = workspace.state.get().source?.capabilities ?? {}
       if (canQuickEdit === true) {
         quickEdits.send(commentAgentRequest(thread), { images, threadId: id })
