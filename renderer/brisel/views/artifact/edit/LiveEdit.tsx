@@ -6,6 +6,7 @@ import { plainTextOf } from '../../../lib/artifacts/html-visual-editor-document'
 import { isDirty } from '../../../state/artifacts/workspace'
 import { SIDE_PANEL_ID } from '../../../components/common/ModeRail'
 import { useSession } from '../session'
+import { SaveButtons } from './SaveButtons'
 import type { BlockChange } from './block-changes'
 import type { CanvasState } from './canvas'
 import '../../../components/common/mode-rail.css'
@@ -177,19 +178,7 @@ function SaveActions() {
   if (isSettled) return null
   return (
     <footer className="panel-foot">
-      <Button variant="subtle" size="sm" disabled={isSaving} onClick={workspace.discard}>
-        {t('revisionBar.discard')}
-      </Button>
-      <Button
-        variant="primary"
-        size="sm"
-        busy={isSaving}
-        title={t('revisionBar.saveTooltip')}
-        onClick={() => void workspace.save()}
-      >
-        <Icon of="save" size={14} />
-        {t(isSaving ? 'revisionBar.saving' : 'revisionBar.save')}
-      </Button>
+      <SaveButtons size="sm" />
     </footer>
   )
 }

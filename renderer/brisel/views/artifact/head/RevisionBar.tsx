@@ -2,6 +2,7 @@ import { useTexts } from '../../../../lib/i18n'
 import { useStore } from '../../../../lib/store'
 import { Icon, Select } from '../../../../ui'
 import { isDirty, type WorkspaceState } from '../../../state/artifacts/workspace'
+import { SaveButtons } from '../edit/SaveButtons'
 import { useCapabilities, useSession } from '../session'
 import './head.css'
 
@@ -15,7 +16,9 @@ function stateKey(state: WorkspaceState) {
 /** The title's second line: which version this is, how it stands, and the way to the others. */
 export function RevisionBar() {
   const t = useTexts('artifacts')
-  const { workspace } = useSession()
+  const { workspace, layers } = useSession()
+  // Whoever edits has the buttons there.
+  const isEditing = useStore(layers.shown) === 'source'
   const { canEdit } = useCapabilities()
   const state = useStore(workspace.state)
   const { source, status, access } = state
@@ -33,6 +36,7 @@ export function RevisionBar() {
       <output className="revision-state">
         {canEdit === false ? t('revisionBar.viewOnly') : t(stateKey(state))}
       </output>
+      {canEdit !== false && isDirty(state) && !isEditing && <SaveButtons size="xxs" />}
       {revisions.length > 1 && (
         <Select
           variant="quiet"
