@@ -4,7 +4,7 @@ import { host } from '../../../platform/host'
 import { exportArtifactSource, type ExportedFile } from '../../api/artifact-workspace'
 import { refusalStatus } from '../../api/core'
 import type { ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
-import { downloadAuthResource, fileNameFromPath } from '../auth-files'
+import { downloadAuthResource, fileNameFromPath, mobileDownloadMessage } from '../auth-files'
 import { logDownloaded } from '../publishing/share-events'
 
 /** The same in every language. */
@@ -33,6 +33,7 @@ export async function exportArtifact(
   format: ExportFormat,
 ): Promise<ExportNotice | null> {
   const t = sharedTranslator('projects')
+  if (host.isMobileShell) return { tone: 'error', text: mobileDownloadMessage() }
   let file: ExportedFile
   try {
     file = await exportArtifactSource(artifact, format)
@@ -53,6 +54,5 @@ async function save({ filename, address }: ExportedFile): Promise<boolean> {
   if (address === '') return false
   const url = new URL(address, host.getApiOrigin())
   url.searchParams.set('download', '1')
-  await downloadAuthResource(url.href, fileNameFromPath(filename, 'artifact'))
-  return true
+  return downloadAuthResource(url.href, fileNameFromPath(filename, 'artifact'))
 }

@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { textsOf } from '../../../../../shared/json'
 import { useTexts } from '../../../../lib/i18n'
 import { useBriefly } from '../../../../lib/use-briefly'
 import { Button, Icon, Menu, Spinner } from '../../../../ui'
@@ -18,7 +19,9 @@ const NOTICE_MS = 6000
 /** Saves the artifact in another form. */
 export function ExportMenu({ artifact }: { readonly artifact: ArtifactRecord }) {
   const t = useTexts('artifacts')
-  const formats = (useCapabilities().exportFormats ?? []).filter(isExportFormat)
+  const formats = (
+    useCapabilities().exportFormats ?? textsOf(artifact.capabilities?.['exportFormats'])
+  ).filter(isExportFormat)
   const [isBusy, setIsBusy] = useState(false)
   const [notice, show] = useBriefly<ExportNotice | null>(null)
   if (formats.length === 0) return null
