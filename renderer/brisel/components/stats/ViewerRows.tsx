@@ -102,12 +102,14 @@ function ViewerRow({ viewer, isOpen, onToggle }: ViewerRowProps) {
           {t('stats.activity.summary', { count: visits, lastSeen: seen })}
         </span>
       </span>
-      <span
-        className="viewer-time"
-        aria-label={t('stats.activity.totalTime', { time: formatStatsDuration(totalSeconds) })}
-      >
-        {formatStatsClock(totalSeconds)}
-      </span>
+      {totalSeconds > 0 && (
+        <span
+          className="viewer-time"
+          aria-label={t('stats.activity.totalTime', { time: formatStatsDuration(totalSeconds) })}
+        >
+          {formatStatsClock(totalSeconds)}
+        </span>
+      )}
       {completion !== null && <CompletionRing value={completion} />}
       <Icon of="chevRight" size={12} />
     </button>
