@@ -102,6 +102,21 @@ test('a page between two colleagues', async () => {
   await mira.getByText('1 reply').click()
   await mira.locator('.comment-image').waitFor()
 
+  // What was said can be said better, and taken back.
+  const answers = shown.locator('.bubble .said').filter({ hasText: /I do/ })
+  await answers.hover()
+  await answers.getByRole('button', { name: 'Edit' }).click()
+  await aino.keyboard.press('End')
+  await aino.keyboard.type(' it on Mondays')
+  await aino.keyboard.press('Enter')
+  await mira.getByText('I do it on Mondays').waitFor()
+  await answers.locator('img').waitFor()
+  await answers.hover()
+  await answers.getByRole('button', { name: 'Delete' }).click()
+  await answers.getByRole('button', { name: 'Delete for good?' }).click()
+  await answers.waitFor({ state: 'detached' })
+  await mira.getByText('I do it on Mondays').waitFor({ state: 'detached' })
+
   // An answer opens again what was resolved.
   await mira
     .getByRole('button', { name: /^Resolve:/ })

@@ -335,6 +335,7 @@ export interface Messages {
     'comments.card.agentQueued': None
     'comments.card.edit': None
     'comments.card.editAriaLabel': None
+    'comments.card.deleteReplySure': None
     'comments.card.pinned': None
     'comments.card.pinnedTip': None
     'comments.errors.load': None

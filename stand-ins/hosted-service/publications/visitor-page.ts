@@ -17,6 +17,9 @@ const TEXTS = {
   reply: 'Reply…',
   send: 'Send',
   rest: 'Other comments',
+  edit: 'Edit',
+  remove: 'Delete',
+  removeSure: 'Delete for good?',
   closed: 'You can’t comment here any more. Copy your words if you want to keep them.',
   failed: 'This could not be sent. Try again.',
 }

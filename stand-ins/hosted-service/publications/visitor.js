@@ -107,6 +107,8 @@ const ROUTES = {
   reply: ({ id }, text) => ['POST', `/threads/${id}/replies`, { text }],
   status: ({ id, status }) => ['POST', `/threads/${id}/status`, { status }],
   edit: ({ id }, text) => ['PATCH', `/threads/${id}`, { text }],
+  'edit-reply': ({ id, replyId }, text) => ['PATCH', `/threads/${id}/replies/${replyId}`, { text }],
+  'delete-reply': ({ id, replyId }) => ['DELETE', `/threads/${id}/replies/${replyId}`],
   delete: ({ id }) => ['DELETE', `/threads/${id}`],
 }
 

@@ -73,6 +73,9 @@ export function createPageComments(bridged: Bridged): PageComments {
         placeholder: t('comments.composer.placeholder'),
         reply: t('comments.card.replyPlaceholder'),
         send: t('comments.composer.send'),
+        edit: t('comments.card.edit'),
+        remove: t('common.delete'),
+        removeSure: t('comments.card.deleteReplySure'),
       },
     })
     for (const { id } of shown.flatMap(threadImageRefs)) {
@@ -118,7 +121,7 @@ export function createPageComments(bridged: Bridged): PageComments {
       case 'delete':
         return void comments.remove(id)
       case 'edit-reply':
-        return void comments.editReply(id, reply, text)
+        return void tellWhenSent(comments.editReply(id, reply, text))
       case 'delete-reply':
         return void comments.removeReply(id, reply)
     }

@@ -20,6 +20,8 @@ export function element<Name extends keyof HTMLElementTagNameMap>(
 export interface WriterTexts {
   readonly placeholder: string
   readonly send: string
+  /** What is there already, and gets no more pictures. */
+  readonly text?: string
 }
 
 export interface Writer {
@@ -33,14 +35,14 @@ export interface Writer {
 
 /** A field that sends with Enter. Pictures can be pasted into it. */
 export function writer(
-  { placeholder, send }: WriterTexts,
+  { placeholder, send, text = '' }: WriterTexts,
   onSend: (text: string, images: readonly Blob[]) => void,
 ): Writer {
   const field = element('textarea')
   const images: Blob[] = []
   const strip = element('div', 'images')
   const button = element('button', 'send', '↑')
-  Object.assign(field, { rows: 2, placeholder })
+  Object.assign(field, { rows: 2, placeholder, defaultValue: text })
   button.title = send
   const post = () => {
     if (field.readOnly || (field.value.trim() === '' && images.length === 0)) return
@@ -61,7 +63,7 @@ export function writer(
     const pasted = [...(event.clipboardData?.files ?? [])]
       .filter(({ type }) => type.startsWith('image/'))
       .slice(0, MOST_IMAGES - images.length)
-    if (pasted.length === 0 || field.readOnly) return
+    if (pasted.length === 0 || field.readOnly || text) return
     event.preventDefault()
     images.push(...pasted)
     strip.append(...pasted.map(picture))
@@ -95,14 +97,59 @@ function picture(blob: Blob): HTMLElement {
 /** Pictures by their names, as far as they have arrived. */
 export type Images = ReadonlyMap<string, Blob>
 
-function saidBy({ author, text }: Said, images: Images): HTMLElement {
+/** What people can do with their own replies, and how it is called. */
+export interface OwnReplies {
+  readonly userId: string
+  readonly texts: { readonly edit: string; readonly remove: string; readonly removeSure: string }
+  readonly onEdit: (reply: Said) => void
+  readonly onRemove: (reply: Said) => void
+}
+
+function actionsFor(reply: Said, { texts, onEdit, onRemove }: OwnReplies): HTMLElement {
+  const edit = element('button', '', texts.edit)
+  const remove = element('button', '', texts.remove)
+  edit.addEventListener('click', () => onEdit(reply))
+  // It is asked for twice: nothing brings a reply back.
+  remove.addEventListener('click', () => {
+    if (remove.classList.contains('is-sure')) return onRemove(reply)
+    remove.classList.add('is-sure')
+    remove.textContent = texts.removeSure
+  })
+  remove.addEventListener('blur', () => {
+    remove.classList.remove('is-sure')
+    remove.textContent = texts.remove
+  })
+  return element('span', 'own', edit, remove)
+}
+
+const wordsOf = ({ text }: Said): string => text.replaceAll(REFERENCE, '').trim()
+
+/** The words of a reply to write them anew. Its pictures stay. */
+export const rewritable = (reply: Said) => ({
+  words: wordsOf(reply),
+  whole: (words: string) =>
+    [words.trim(), ...(reply.text.match(REFERENCE) ?? [])].filter(Boolean).join('\n\n'),
+})
+
+function saidBy(said: Said, images: Images, own: OwnReplies | null = null): HTMLElement {
+  const { author, text } = said
   const face = element('span', 'face', initialOf(author))
   face.style.background = authorColour(author)
   const name = element('b', '', author.split('@')[0] || author)
   const shown = [...text.matchAll(REFERENCE)].flatMap(([, id = '']) => images.get(id) ?? [])
-  const words = text.replaceAll(REFERENCE, '').trim()
-  return element('div', 'said', element('div', 'by', face, name), words, ...shown.map(picture))
+  const by = element('div', 'by', face, name)
+  if (own && own.userId === said.author_user_id) by.append(actionsFor(said, own))
+  return element('div', 'said', by, wordsOf(said), ...shown.map(picture))
 }
 
-export const thread = (comment: Comment, images: Images): HTMLElement =>
-  element('div', 'thread', ...[comment, ...comment.replies].map((said) => saidBy(said, images)))
+export const thread = (
+  comment: Comment,
+  images: Images,
+  own: OwnReplies | null = null,
+): HTMLElement =>
+  element(
+    'div',
+    'thread',
+    saidBy(comment, images),
+    ...comment.replies.map((reply) => saidBy(reply, images, own)),
+  )

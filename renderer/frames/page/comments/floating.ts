@@ -65,9 +65,10 @@ export function createFloating(root: ShadowRoot): Floating {
     isOpen: () => bubble !== null,
     isWrittenIn: () => Boolean(field()?.value),
     holdsWords() {
-      const hasAny = Boolean(field()?.value)
-      if (hasAny) field()?.focus()
-      return hasAny
+      // Words to be changed are no loss while they are as they were.
+      const isChanged = field()?.value !== field()?.defaultValue
+      if (isChanged) field()?.focus()
+      return isChanged
     },
   }
 }

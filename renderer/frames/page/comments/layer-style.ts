@@ -10,6 +10,8 @@ export const STYLE = `
 .bubble { position: absolute; width: 300px; max-height: 320px; overflow-y: auto; border: 1px solid var(--line); border-radius: 10px; background: var(--surface); color: var(--ink); box-shadow: 0 8px 28px rgb(0 0 0 / .28) }
 .said { padding: 10px 12px 0; overflow-wrap: anywhere; white-space: pre-wrap }
 .by { display: flex; align-items: center; gap: 6px; color: var(--ink-3) }
+.own { display: flex; gap: 8px; margin-inline-start: auto; opacity: 0 } :is(.said:hover, :focus-within) > .by > .own { opacity: 1 } @media (hover: none) { .own { opacity: 1 } }
+.own button { padding: 0; border: 0; background: none; color: var(--ink-3); font-size: 12px; cursor: pointer } .own button:hover { color: var(--ink) } .own .is-sure { color: light-dark(#b3372b, #f0897b) }
 .face { width: 16px; height: 16px; border-radius: 99px; font-size: 9px }
 .said img { display: block; max-width: 100%; margin-top: 6px; border-radius: 6px }
 .writer { display: grid; grid-template-columns: 1fr auto; align-items: end; gap: 6px; padding: 8px 8px 8px 12px }

@@ -2,15 +2,23 @@
  * Comments in the page itself: each stands at what it is about, and a press on something begins one.
  * Whoever shows the page keeps them; this only draws and asks.
  */
-import { asText, isRecord } from '../../../../shared/json'
+import { asRecord, asText, isRecord } from '../../../../shared/json'
 import { selectorOf } from './anchor'
-import { element, thread, writer, type Writer, type WriterTexts } from './bubble'
+import {
+  element,
+  rewritable,
+  thread,
+  writer,
+  type OwnReplies,
+  type Writer,
+  type WriterTexts,
+} from './bubble'
 import { createFloating } from './floating'
 import { STYLE } from './layer-style'
 import { drawPins, pinnedIn, statesOf, type Pinned } from './pins'
 import { createPlacing } from './placing'
 import { createRest } from './rest'
-import { hear, readComments, tell, type Comment } from './wire'
+import { hear, readComments, tell, type Comment, type Said } from './wire'
 
 const TEXTS = {
   placeholder: 'Add a comment…',
@@ -18,6 +26,10 @@ const TEXTS = {
   send: 'Send',
   /** Named where nothing else lists the comments that have no place. */
   rest: '',
+  /** Offered where whoever shows the page names them. */
+  edit: '',
+  remove: '',
+  removeSure: '',
 }
 
 function start(): void {
@@ -30,6 +42,8 @@ function start(): void {
 
   let comments: readonly Comment[] = []
   let texts = TEXTS
+  /** Who reads here. Empty for strangers. */
+  let viewerId = ''
   const images = new Map<string, Blob>()
   /** The comment that is open. */
   let opened: string | null = null
@@ -41,12 +55,31 @@ function start(): void {
     opened = null
   }
   const writerTexts = (placeholder: string): WriterTexts => ({ placeholder, send: texts.send })
-  const openThread = ({ comment, target }: Pinned) => {
+  const editReply = ({ comment, target }: Pinned, reply: Said) => {
+    if (floating.holdsWords()) return
+    const { words, whole } = rewritable(reply)
+    writing = writer({ ...writerTexts(texts.reply), text: words }, (text) =>
+      tell('edit-reply', { id: comment.id, replyId: reply.id, text: whole(text) }),
+    )
+    floating.open(target, thread({ ...comment, replies: [] }, images), writing.view)
+    writing.view.querySelector('textarea')?.focus()
+  }
+  const ownReplies = (pinned: Pinned): OwnReplies | null =>
+    texts.edit && viewerId
+      ? {
+          userId: viewerId,
+          texts,
+          onEdit: (reply) => editReply(pinned, reply),
+          onRemove: ({ id: replyId }) => tell('delete-reply', { id: pinned.comment.id, replyId }),
+        }
+      : null
+  const openThread = (pinned: Pinned) => {
+    const { comment, target } = pinned
     writing = writer(writerTexts(texts.reply), (text, pictures) =>
       tell('reply', { id: comment.id, text, images: pictures }),
     )
     opened = comment.id
-    floating.open(target, thread(comment, images), writing.view)
+    floating.open(target, thread(comment, images, ownReplies(pinned)), writing.view)
   }
   const openNew = (target: Element) => {
     writing = writer(writerTexts(texts.placeholder), (text, pictures) =>
@@ -100,6 +133,7 @@ function start(): void {
     switch (type) {
       case 'list':
         comments = readComments(message['comments'])
+        viewerId = asText(asRecord(message['viewer'])['user_id'])
         if (isRecord(message['texts'])) texts = { ...TEXTS, ...message['texts'] }
         draw()
         return refreshThread()
