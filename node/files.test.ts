@@ -9,6 +9,7 @@ test.each([
   ['../../etc/passwd', 'passwd'],
   ['invoice\u202Efdp.bat', 'invoicefdp.bat'],
   ['a:b?.txt', 'a-b-.txt'],
+  ['A: plan', 'A- plan'],
   ['..', 'file'],
 ])('%j becomes a name that says what it is', (given, name) => {
   expect(plainFileName(given)).toBe(name)

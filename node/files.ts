@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs'
 import { mkdtemp, readdir, realpath, rm, stat, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
-import { basename, dirname, extname, isAbsolute, join, relative, sep } from 'node:path'
+import { basename, dirname, extname, isAbsolute, join, posix, relative, sep } from 'node:path'
 import { makeFolder, putWhole } from './drafts'
 import { errorCode, isMissing } from './fs-retry'
 import { setAside } from './set-aside'
@@ -84,7 +84,7 @@ const openOnWindows = (name: string) => name.replace(/[. ]+$/, '').replace(DEVIC
 
 /** A file's name as somebody gave it, in a form that every file system takes. */
 export function plainFileName(given: string, platform: NodeJS.Platform = process.platform) {
-  const name = plainName(basename(given.replaceAll('\\', '/')))
+  const name = plainName(posix.basename(given.replaceAll('\\', '/')))
     .replaceAll(/[\p{Cc}<>:"|?*]+/gu, '-')
     .trim()
   const whole = platform === 'win32' ? openOnWindows(shortened(name)) : shortened(name)
