@@ -5,7 +5,7 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
-import { createSecretStore } from './secrets'
+import { bytesForWindows, createSecretStore, secretOfWindows } from './secrets'
 
 const isInstalled = (program: string) => !spawnSync(program, ['--help']).error
 const programs = { bus: 'dbus-daemon', keychain: 'gnome-keyring-daemon', wait: 'gdbus' }
@@ -61,6 +61,34 @@ describe.skipIf(!hasKeychain)('secrets in a keychain of their own', () => {
     await expect(later.decrypt(data)).rejects.toThrow()
     await expect(later.decrypt(Buffer.from('older'))).rejects.toThrow('not data')
     await expect(createSecretStore(() => 'another').decrypt(other)).rejects.toThrow()
+  })
+})
+
+it.each([1281, 2400])('Windows has room for %i letters, and can list them as text', (length) => {
+  const secret = 'k'.repeat(length)
+  const kept = bytesForWindows(secret)
+  if (!kept) throw new Error('kept as text')
+  expect(kept.length).toBeLessThanOrEqual(2560)
+  // As text and back, which is how a list tells them.
+  const listed = Buffer.from(kept.toString('utf16le'), 'utf16le')
+  expect([secretOfWindows(kept), secretOfWindows(listed)]).toEqual([secret, secret])
+})
+
+it.each(['', 'päss', 'k'.repeat(1280), '鍵'.repeat(1280)])(
+  'Windows keeps others as text',
+  (secret) => {
+    expect(bytesForWindows(secret)).toBeNull()
+    expect(secretOfWindows(Buffer.from(secret, 'utf16le'))).toBe(secret)
+  },
+)
+
+describe.runIf(process.platform === 'win32')('secrets in the keychain of Windows', () => {
+  it.each([0, 900, 1281, 2400])('come back whole with %i letters', async (length) => {
+    const secrets = createSecretStore(() => 'brisel test')
+    await secrets.set('brisel test', 'ann', 'k'.repeat(length))
+    expect(await secrets.get('brisel test', 'ann')).toBe('k'.repeat(length))
+    expect(await secrets.remove('brisel test', 'ann')).toBe(true)
+    expect(await secrets.get('brisel test', 'ann')).toBeNull()
   })
 })
 

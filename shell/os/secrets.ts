@@ -8,15 +8,42 @@ import type { SecretStore } from '../types'
  */
 const lasting: EntryOptions = { linux: { store: 'secret-service' } }
 
+/**
+ * Windows keeps 2,560 bytes, and text takes two of them a letter. What is longer goes in as bytes, one a
+ * letter. Nothing else does, and never an odd number of them: Windows' secrets are listed as text, and one
+ * that can't be text would spoil the whole list. So a blank may follow, which such secrets don't have.
+ */
+const mostLetters = 1280
+
+export const bytesForWindows = (secret: string): Buffer | null =>
+  secret.length > mostLetters && /^[!-~]+$/.test(secret)
+    ? Buffer.from(secret.length % 2 === 0 ? secret : `${secret} `)
+    : null
+
+/** Text has a zero byte in each plain letter. */
+export function secretOfWindows(kept: Buffer): string {
+  const letters = kept.toString('latin1')
+  const wentInAsBytes = kept.length > mostLetters && /^[!-~]+ ?$/.test(letters)
+  return wentInAsBytes ? letters.trimEnd() : kept.toString('utf16le')
+}
+
 const keyAccount = 'encryption key'
 const layout = { version: 1, ivBytes: 12, tagBytes: 16 }
 const headBytes = 1 + layout.ivBytes + layout.tagBytes
+
+const isWindows = process.platform === 'win32'
+
+/** A trial of the app may have to leave the person's keychain alone. */
+function openKeychain() {
+  if (process.env.BRISEL_WITHOUT_KEYCHAIN) throw new Error('This trial does without a keychain.')
+  return import('@napi-rs/keyring')
+}
 
 /** `keyService` names the entry of the keychain that holds the key for `encrypt` and `decrypt`. */
 export function createSecretStore(keyService: () => string): SecretStore {
   // The native module is loaded on first use: a machine that cannot load it still starts the app.
   const entry = async (service: string, account: string) => {
-    const { AsyncEntry } = await import('@napi-rs/keyring')
+    const { AsyncEntry } = await openKeychain()
     return new AsyncEntry(service, account, lasting)
   }
   let key: Promise<Buffer> | null = null
@@ -43,13 +70,25 @@ export function createSecretStore(keyService: () => string): SecretStore {
         () => true,
         () => false,
       ),
-    get: async (service, account) => (await entry(service, account)).getPassword(),
-    set: async (service, account, secret) => (await entry(service, account)).setPassword(secret),
+    async get(service, account) {
+      const place = await entry(service, account)
+      if (!isWindows) return place.getPassword()
+      const kept = await place.getSecret()
+      return kept && secretOfWindows(Buffer.from(kept))
+    },
+    async set(service, account, secret) {
+      const place = await entry(service, account)
+      const bytes = isWindows ? bytesForWindows(secret) : null
+      await (bytes ? place.setSecret(bytes) : place.setPassword(secret))
+    },
     remove: async (service, account) => (await entry(service, account)).deleteCredential(),
     async list(service) {
-      const { findCredentialsAsync } = await import('@napi-rs/keyring')
+      const { findCredentialsAsync } = await openKeychain()
       const found = await findCredentialsAsync(service)
-      return found.map(({ account, password }) => ({ account, secret: password }))
+      return found.map(({ account, password }) => ({
+        account,
+        secret: isWindows ? secretOfWindows(Buffer.from(password, 'utf16le')) : password,
+      }))
     },
     encrypt: async (text) => seal(text, await ensureKey()),
     decrypt: async (data) => unseal(data, await ensureKey()),
