@@ -87,7 +87,8 @@ if (headless && !options.headless)
 
 const home = resolve(options.home)
 const hostedUrl = await startHostedService(home)
-const env = { ...prepareTrial(home, { hostedUrl, forPerson: !headless }), BRISEL_BROWSER: browser }
+const trial = prepareTrial(home, { hostedUrl, forPerson: !headless, keepsSecrets: true })
+const env = { ...trial, BRISEL_BROWSER: browser }
 // The terminal is for what a person should know.
 env.LOG_LEVEL ??= 'ERROR'
 if (headless) env.BRISEL_HEADLESS = '1'

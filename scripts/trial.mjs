@@ -2,10 +2,20 @@
 // in it, a hosted service to sign in to, and a few ordinary settings. The app itself knows nothing
 // of this.
 import { fork } from 'node:child_process'
-import { chmodSync, existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import {
+  chmodSync,
+  existsSync,
+  lstatSync,
+  mkdirSync,
+  readFileSync,
+  realpathSync,
+  renameSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs'
 import { createServer } from 'node:net'
 import { homedir } from 'node:os'
-import { delimiter, join } from 'node:path'
+import { dirname, join } from 'node:path'
 import { makeCertificate } from './certificate.mjs'
 import { root } from './setup.mjs'
 
@@ -19,6 +29,9 @@ const ownVariables = [
   'BRISEL_AUTH_TOKEN',
   'QUORL_API_HOST',
   'BRISEL_PROVIDER_ORIGIN',
+  'BRISEL_PLAYED_SITES',
+  'BRISEL_DOWNLOADS',
+  'BRISEL_WITHOUT_KEYCHAIN',
 ]
 
 /** Where programs keep what they know of a person. A trial has all of it in its own folder. */
@@ -36,17 +49,18 @@ const places = [
 /**
  * Makes what a trial in `folder` needs and answers the environment for the app.
  * @param {string} folder absolute; kept between starts, or fresh for a test
- * @param {{ serverPort?: number, hostedUrl?: string, forPerson?: boolean }} [options] a port given here is
- *   never left by the app; without a hosted service nobody can sign in; what a person saves lands where
- *   they look for it, and their programs know them
+ * @param {{ serverPort?: number, hostedUrl?: string, forPerson?: boolean, keepsSecrets?: boolean }} [options] a port
+ *   given here is never left by the app; without a hosted service nobody can sign in; what a person saves
+ *   lands where they look for it, and their programs know them; a Mac's own keychain may be used
  * @returns {Record<string, string>}
  */
-export function prepareTrial(folder, { serverPort, hostedUrl, forPerson } = {}) {
+export function prepareTrial(folder, { serverPort, hostedUrl, forPerson, keepsSecrets } = {}) {
   const home = join(folder, 'home')
   const localBin = join(home, '.local', 'bin')
   mkdirSync(localBin, { recursive: true })
   writeUv(join(localBin, 'uv'), join(root, 'dist/node/uv.js'))
   if (process.platform === 'linux') leadToPersonsFiles(join(home, '.config'), forPerson)
+  const hasKeychain = process.platform !== 'darwin' || (keepsSecrets && leadToKeychain(home))
 
   const variables = Object.entries(process.env)
   const inherited = variables.filter(([name]) => ![...ownVariables, ...places].includes(name))
@@ -65,8 +79,12 @@ export function prepareTrial(folder, { serverPort, hostedUrl, forPerson } = {}) 
       JSON.stringify({
         HOME: homedir(),
         ...Object.fromEntries(persons),
-        ...(hostedUrl && { PATH: pathWithOpener(join(folder, 'bin'), hostedUrl) }),
       }),
+    // On Linux the trial's own settings name the folder.
+    ...(forPerson && process.platform !== 'linux'
+      ? { BRISEL_DOWNLOADS: join(homedir(), 'Downloads') }
+      : {}),
+    ...(hasKeychain ? {} : { BRISEL_WITHOUT_KEYCHAIN: '1' }),
     // Terminals and the agent's commands work as the person does: with their Git, for one.
     ...(forPerson && {
       BRISEL_PERSON_PLACES: JSON.stringify({
@@ -81,7 +99,11 @@ export function prepareTrial(folder, { serverPort, hostedUrl, forPerson } = {}) 
     BRISEL_SERVER_DISABLE_AUTOUPDATE: '1',
     ...(serverPort ? { BRISEL_SERVER_PORT: String(serverPort) } : {}),
     ...(hostedUrl
-      ? { QUORL_API_HOST: hostedUrl, BRISEL_PROVIDER_ORIGIN: `${hostedUrl}/services` }
+      ? {
+          QUORL_API_HOST: hostedUrl,
+          BRISEL_PROVIDER_ORIGIN: `${hostedUrl}/services`,
+          BRISEL_PLAYED_SITES: JSON.stringify(playedSites(hostedUrl)),
+        }
       : {}),
     ...(existsSync(authoritiesIn(folder)) ? { NODE_EXTRA_CA_CERTS: authoritiesIn(folder) } : {}),
   }
@@ -137,6 +159,29 @@ async function openDoor(file) {
   return door
 }
 
+/**
+ * macOS looks for the person's keychain below HOME. Where it finds none it offers to reset it, which would
+ * replace their own. So the trial's folder for it leads to theirs; a trial without one must ask for nothing.
+ * @param {string} home of the trial
+ * @returns {boolean} whether the person's keychain will be found
+ */
+export function leadToKeychain(home, personsHome = homedir()) {
+  const place = join(home, 'Library', 'Keychains')
+  try {
+    const theirs = realpathSync(join(personsHome, 'Library', 'Keychains'))
+    if (!existsSync(join(theirs, 'login.keychain-db'))) return false
+    if (existsSync(place) && realpathSync(place) === theirs) return true
+    mkdirSync(dirname(place), { recursive: true })
+    // Trials before this one may have made a folder there.
+    if (lstatSync(place, { throwIfNoEntry: false }))
+      renameSync(place, `${place} until ${Date.now()}`)
+    symlinkSync(theirs, place)
+    return true
+  } catch {
+    return false
+  }
+}
+
 /** Dialogs for files offer the person's own home too: the trial's has none of their files. */
 function leadToPersonsFiles(folder, savesThere = false) {
   mkdirSync(folder, { recursive: true })
@@ -154,35 +199,14 @@ function personsDownloads(home) {
 }
 
 /**
- * Links to the hosted service's own pages, such as billing and support, lead to a domain that is not
- * there in a trial. Before the system opens one, it is turned into an address of the stand-in.
+ * Links to the hosted service's own pages, such as billing and support, and those to the practice issues of
+ * coding tasks lead to websites that are not there in a trial. The stand-in answers for them.
+ * @param {string} hostedUrl
  */
-function pathWithOpener(folder, hostedUrl) {
-  const path = process.env.PATH ?? ''
-  if (process.platform === 'win32') return path
+function playedSites(hostedUrl) {
   const constants = readFileSync(join(root, 'shared/build-channel.gen.ts'), 'utf8')
   const domain = /BUILD_HOSTED_DOMAIN: string = '(.+)'/.exec(constants)?.[1]
-  const opener = process.platform === 'darwin' ? 'open' : 'xdg-open'
-  const file = join(folder, opener)
-  mkdirSync(folder, { recursive: true })
-  writeFileSync(
-    file,
-    `#!/bin/sh
-PATH='${path.replaceAll("'", `'\\''`)}'
-host=\${1#https://}
-host=\${host%%/*}
-case "$host" in
-  ${domain} | *.${domain}) set -- "${hostedUrl}\${1#"https://$host"}" ;;
-esac
-# The practice issues of coding tasks.
-case "$1" in
-  https://linear.app/nordlicht/*) set -- "${hostedUrl}\${1#https://linear.app}" ;;
-esac
-exec ${opener} "$@"
-`,
-  )
-  chmodSync(file, 0o755)
-  return folder + delimiter + path
+  return { [domain]: hostedUrl, 'linear.app/nordlicht/': hostedUrl }
 }
 
 /** Each start of the app waits for the list of tools, which the real program has at once. */

@@ -88,7 +88,8 @@ export function setFolder(folder: 'userData' | 'sessionData', path: string): voi
 export function folderPath(folder: FolderName): string {
   if (folder === 'home') return here.home
   if (folder === 'temporary') return tmpdir()
-  if (folder === 'downloads') return downloadsFolder(here)
+  // A trial of the app has a home of its own, where nobody looks for what they saved.
+  if (folder === 'downloads') return process.env.BRISEL_DOWNLOADS || downloadsFolder(here)
   inUse = true
   const userData = moved.get('userData')
   if (folder === 'sessionData') return moved.get('sessionData') ?? folderPath('userData')

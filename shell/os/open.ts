@@ -2,6 +2,7 @@ import { spawn } from 'node:child_process'
 import { existsSync } from 'node:fs'
 import { basename, dirname, resolve } from 'node:path'
 import { pathToFileURL } from 'node:url'
+import { parseRecord, readText } from '../../shared/json'
 import { personsEnvironment, powerShellArguments, run } from './run'
 
 /** A program that still runs by then has taken the address; it may run as long as its window. */
@@ -17,9 +18,25 @@ const openOnWindows = `
   $start.UseShellExecute = $true
   [void][System.Diagnostics.Process]::Start($start)`
 
+/**
+ * A trial of the app plays websites that are not there. It says here what stands for which: a host with its
+ * subdomains, or a part of one.
+ */
+function addressInTrial(address: string): string {
+  const played = Object.entries(parseRecord(process.env.BRISEL_PLAYED_SITES ?? '') ?? {})
+  if (played.length === 0) return address
+  const { protocol, host, pathname, origin, href } = new URL(address)
+  const found = played.find(([site]) => {
+    const its = new URL(`https://${site}`)
+    return `.${host}`.endsWith(`.${its.host}`) && pathname.startsWith(its.pathname)
+  })
+  const standIn = protocol === 'https:' && found && readText(found[1])
+  return standIn ? standIn + href.slice(origin.length) : address
+}
+
 /** Hands an address to the program that the person chose for it. */
 export async function openExternal(url: string): Promise<void> {
-  const problem = await open(url)
+  const problem = await open(addressInTrial(url))
   if (problem) throw new Error(problem)
 }
 
@@ -41,7 +58,9 @@ function open(target: string, name = target): Promise<string> {
   const [command = '', ...args] = openers[process.platform]?.(target) ?? ['xdg-open', target]
   return new Promise((done) => {
     const child = spawn(command, args, {
-      detached: true,
+      // PowerShell without a console ends at once, as if it had done its work.
+      detached: process.platform !== 'win32',
+      windowsHide: true,
       stdio: 'ignore',
       env: { ...personsEnvironment(), BRISEL_TARGET: target },
     })

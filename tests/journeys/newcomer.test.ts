@@ -1,12 +1,12 @@
 // What somebody meets who tries the app with a practice account: the stand-ins must fit the app's offers.
-import { execFileSync } from 'node:child_process'
-import { existsSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { asRecord, recordsOf } from '../../shared/json'
 import { BILLING_URL, SUPPORT_URL } from '../../renderer/lib/hosted/hosted-links'
 import { TASK_MODES } from '../../renderer/brisel/lib/task-modes/task-modes'
-import { prepareTrial } from '../../scripts/trial.mjs'
+import { leadToKeychain, prepareTrial } from '../../scripts/trial.mjs'
+import { openExternal } from '../../shell/os/open'
 import { isExample } from '../../local-server/practice/scenes/examples'
 import { sceneFor } from '../../local-server/practice/scenes/offers'
 import { startTestServer } from '../../local-server/testing'
@@ -54,19 +54,39 @@ test.skipIf(process.platform !== 'linux')(
   async () => {
     const { url } = await startHosted()
     const folder = await temporaryFolder()
+    const opened = join(folder, 'opened')
     // The system's own opener only says what it was given.
-    writeFileSync(join(folder, 'xdg-open'), '#!/bin/sh\nprintf %s "$1"\n', { mode: 0o755 })
+    const opener = `#!/bin/sh\nprintf %s "$1" > '${opened}'\n`
+    writeFileSync(join(folder, 'xdg-open'), opener, { mode: 0o755 })
     vi.stubEnv('PATH', folder + delimiter + process.env.PATH)
-    vi.stubEnv('BRISEL_OPEN_ENV', undefined)
-    const { BRISEL_OPEN_ENV = '' } = prepareTrial(folder, { hostedUrl: url })
-    const env = { ...process.env, ...JSON.parse(BRISEL_OPEN_ENV) }
-    const open = (address: string) =>
-      execFileSync('/usr/bin/env', ['xdg-open', address], { env, encoding: 'utf8' })
-    const page = await fetch(open(`${BILLING_URL}?organization=1`), {
+    const { BRISEL_PLAYED_SITES } = prepareTrial(folder, { hostedUrl: url })
+    vi.stubEnv('BRISEL_PLAYED_SITES', BRISEL_PLAYED_SITES)
+    const open = async (address: string) => {
+      await openExternal(address)
+      return readFileSync(opened, 'utf8')
+    }
+    const page = await fetch(await open(`${BILLING_URL}?organization=1`), {
       headers: { Accept: 'text/html' },
     })
     expect(await page.text()).toContain('<h1>Billing</h1>')
-    expect(open(SUPPORT_URL)).toBe(`${url}/support`)
-    expect(open('https://example.org/support')).toBe('https://example.org/support')
+    expect(await open(SUPPORT_URL)).toBe(`${url}/support`)
+    const issue = '/nordlicht/issue/NOR-1'
+    expect(await open(`https://linear.app${issue}`)).toBe(url + issue)
+    for (const other of ['https://example.org/support', 'https://linear.app/other', 'mailto:a@b.c'])
+      expect(await open(other)).toBe(other)
   },
 )
+
+test('a Mac finds the person’s keychain from a trial’s home, or is not asked for one', async () => {
+  const [home, person] = [await temporaryFolder(), await temporaryFolder()]
+  const place = join(home, 'Library/Keychains')
+  const theirs = join(person, 'Library/Keychains')
+  expect(leadToKeychain(home, person)).toBe(false)
+  for (const folder of [place, theirs]) mkdirSync(folder, { recursive: true })
+  writeFileSync(join(theirs, 'login.keychain-db'), 'theirs')
+  for (const _start of ['first', 'second']) {
+    expect(leadToKeychain(home, person)).toBe(true)
+    expect(readFileSync(join(place, 'login.keychain-db'), 'utf8')).toBe('theirs')
+  }
+  expect(readdirSync(join(home, 'Library'))).toHaveLength(2)
+})
