@@ -144,6 +144,8 @@ export type HostEvent =
   | ({ readonly kind: 'history'; readonly view: string } & HistoryEnds)
   | { readonly kind: 'key'; readonly chord: Chord }
   | StrayKey
+  /** The Tab key has left the views at their end, or back at their beginning. */
+  | { readonly kind: 'turn'; readonly isBack: boolean }
   | { readonly kind: 'menu'; readonly id: string }
   | { readonly kind: 'resized'; readonly width: number; readonly height: number }
 

@@ -1,5 +1,5 @@
 // The window's own page: it holds the views, draws menus above them and passes on their events.
-import { strayKey, watchKeys } from './keys.js'
+import { isOfProgram, strayKey, watchKeys } from './keys.js'
 import { iconPixels } from './icon.js'
 import { closeMenu, isMenuOpen, openMenu } from './menu.js'
 import { askInPlace } from './question.js'
@@ -374,7 +374,12 @@ watchKeys(true, (chord) => tell({ kind: 'key', chord }))
 for (const type of ['keydown', 'keyup'])
   addEventListener(type, (event) => {
     const isUsed = isMenuOpen() || document.activeElement instanceof HTMLButtonElement
-    if (!isUsed && event instanceof KeyboardEvent && event.isTrusted) tell(strayKey(event))
+    if (isUsed || !(event instanceof KeyboardEvent) || !event.isTrusted) return
+    // Tab leads on from here by itself. What announces a key would announce itself again, without end.
+    if (event.key !== 'Tab' && !isOfProgram(event.key)) tell(strayKey(event))
   })
+// Past the page's ends the browser's own buttons would have the focus.
+part('before').addEventListener('focus', () => tell({ kind: 'turn', isBack: true }))
+part('behind').addEventListener('focus', () => tell({ kind: 'turn', isBack: false }))
 // A main process that is not listening yet will ask.
 if ('hostEvent' in globalThis) host.tellReady()

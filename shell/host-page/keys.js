@@ -89,6 +89,9 @@ function preventWheelZoom() {
   addEventListener('blur', stop)
 }
 
+/** Such a key exists nowhere: it announces a program's, to this view or another. @param {string} key */
+export const isOfProgram = (key) => (key.codePointAt(0) ?? 0) >= 0xf0000
+
 /**
  * A key that came where the person doesn't type, to be pressed again where they do.
  * @param {KeyboardEvent} event

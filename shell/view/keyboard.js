@@ -1,7 +1,7 @@
 // Runs hidden from the page in every frame. The window has one keyboard: it is lent to a page for each key that
 // a program presses there, and the person may be typing elsewhere at that very moment.
 
-import { strayKey } from '../host-page/keys.js'
+import { isOfProgram, strayKey } from '../host-page/keys.js'
 
 /** @import { ProgramKeys, Report } from '../host-page/calls' */
 
@@ -30,9 +30,6 @@ const stop = (event) => {
   event.stopImmediatePropagation()
 }
 
-/** Such a key exists nowhere: it announces a program's, to this view or another. @param {string} key */
-const announcesAny = (key) => (key.codePointAt(0) ?? 0) >= 0xf0000
-
 /**
  * Keeps what a program meant for another view, and came here because the person pressed into this one just then.
  * @param {(report: Report) => void} tell
@@ -49,7 +46,7 @@ function stopAstray(tell) {
   )
   /** @param {KeyboardEvent} event @param {boolean} isOwn */
   return (event, isOwn) => {
-    if (!isOwn && announcesAny(event.key)) {
+    if (!isOwn && isOfProgram(event.key)) {
       announced = event.timeStamp
       tell({ kind: 'astray', number: event.keyCode })
     }

@@ -11,7 +11,7 @@ let tab: View
 
 beforeAll(async () => {
   opened = await openTestWindow({
-    pages: { '/': '<textarea id=composer autofocus></textarea>' },
+    pages: { '/': '<textarea id=composer autofocus></textarea><button id=send>Send</button>' },
     source: '',
     values: () => null,
   })
@@ -92,4 +92,30 @@ test('A menu’s command acts in the page that has the keyboard, and writes noth
   await picked
   await expect.poll(() => tab.evaluate('field.selectionEnd')).toBe(4)
   expect(await tab.evaluate('field.value')).toBe('text')
+})
+
+test('The Tab key goes around in the app’s page both ways, and leads there out of another', async () => {
+  const press = async (modifiers: number) => {
+    const key = { key: 'Tab', code: 'Tab', windowsVirtualKeyCode: 9, modifiers }
+    await app.protocol().send('Input.dispatchKeyEvent', { type: 'rawKeyDown', ...key })
+    await app.protocol().send('Input.dispatchKeyEvent', { type: 'keyUp', ...key })
+  }
+  const focused = (view: View) =>
+    view.evaluate('document.hasFocus() ? document.activeElement.id : null')
+  await app.evaluate('composer.focus()')
+  await app.focus()
+  for (const id of ['send', 'composer', 'send', 'composer', 'send']) {
+    await press(0)
+    await expect.poll(() => focused(app)).toBe(id)
+  }
+  for (const id of ['composer', 'send', 'composer', 'send']) {
+    await press(8)
+    await expect.poll(() => focused(app)).toBe(id)
+  }
+  await tab.evaluate('list.focus()')
+  await tab.focus()
+  await press(0)
+  await expect.poll(() => focused(app)).toBe('composer')
+  await typeAsPerson('back')
+  await expect.poll(() => app.evaluate('composer.value')).toContain('back')
 })

@@ -42,8 +42,10 @@ export interface Keyboard {
   give(view: InnerView): Promise<void>
   /** Nobody types in a view that is out of sight or gone. */
   leave(view: InnerView): void
-  /** What a view tells of the person's doings. */
-  hear(view: InnerView, report: Report): void
+  /** What a view tells of the person's doings, or the page around the views. */
+  hear(view: InnerView | null, report: Report): void
+  /** Goes on at the other end of the app's page, where the Tab key has left it. */
+  turn(isBack: boolean): void
 }
 
 /**
@@ -181,8 +183,8 @@ export function createKeyboard(page: HostPage, main: InnerView): Keyboard {
       if (report.kind === 'announced' || report.kind === 'astray') {
         if (report.number === announced) answerAnnouncement(report.kind === 'announced')
       }
-      if (report.kind === 'handedBack') handedBack.get(view)?.()
-      if (report.kind === 'press' && owner !== view) {
+      if (view && report.kind === 'handedBack') handedBack.get(view)?.()
+      if (view && report.kind === 'press' && owner !== view) {
         owner = view
         inTurn(() => page.call('focusView', owner.id)).catch(() => undefined)
       }
@@ -193,7 +195,21 @@ export function createKeyboard(page: HostPage, main: InnerView): Keyboard {
       }
       strays.push(report)
       lastHeld = report.heldCode ?? lastHeld
-      if (unheard === 0) inTurn(async () => pressAgain()).catch(() => undefined)
+      if (unheard > 0) return
+      inTurn(async () => {
+        // Where no view has the focus, the key would come back for ever.
+        if (!view) await page.call('lendKeyboard', owner.id)
+        pressAgain()
+      }).catch(() => undefined)
+    },
+    turn(isBack) {
+      owner = main
+      inTurn(async () => {
+        await page.call('focusView', main.id)
+        const tab = { key: 'Tab', code: 'Tab', windowsVirtualKeyCode: 9, modifiers: isBack ? 8 : 0 }
+        pressForPerson(main, { type: 'rawKeyDown', ...tab })
+        pressForPerson(main, { type: 'keyUp', ...tab })
+      }).catch(() => undefined)
     },
   }
 }

@@ -71,7 +71,8 @@ export async function openAppWindow(
   holdZoom()
   page.onEvent((event: HostEvent) => {
     if (event.kind === 'key') menus.press(event.chord)
-    else if (event.kind === 'stray') keyboard.hear(main, event)
+    else if (event.kind === 'stray') keyboard.hear(null, event)
+    else if (event.kind === 'turn') keyboard.turn(event.isBack)
     else if (event.kind === 'menu') menus.pick(event.id)
     else if (event.kind === 'resized') {
       frame.keepAbove(options.min, event)
