@@ -48,6 +48,14 @@ test('work is gathered in a project, found again, and goes with it', () =>
     await app.click('Baking')
     await app.click('Projects')
 
+    await app.click('Recent tasks')
+    await app.see('1 of 1')
+    await app.type('BAKING')
+    await app.type(' powder')
+    await app.see('No tasks match.')
+    await app.press('Escape')
+    await app.notSee('No tasks match.')
+
     await app.click('View all →')
     await app.click('Search tasks')
     await app.type('baking')

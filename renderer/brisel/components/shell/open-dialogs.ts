@@ -9,6 +9,13 @@ export const openServerHelp = () =>
 export const openDisplaySettings = () =>
   openDialog('display', async () => (await import('./ThemeModal')).ThemeModal, {})
 
+export const openRecentTasks = () =>
+  openDialog(
+    'recent-tasks',
+    async () => (await import('./sidebar/RecentTasksPanel')).RecentTasksPanel,
+    {},
+  )
+
 export const openMoveTask = (task: TaskRecord) =>
   openDialog('move-task', async () => (await import('./MoveToProjectModal')).MoveToProjectModal, {
     task,

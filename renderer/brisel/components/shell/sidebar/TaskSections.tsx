@@ -12,6 +12,7 @@ import { navigateTo } from '../../../state/navigation'
 import { builtRoutes, selection } from '../../../state/store/selection'
 import { listedTasks, tasksStatus } from '../../../state/store/tasks'
 import { useRunning } from '../../../state/store/work'
+import { openRecentTasks } from '../open-dialogs'
 import { surfaceNotes } from '../surface-notes'
 import { buildPinnedRows, buildRecentRows, type SidebarRow } from './sidebar-rows'
 import { SidebarTaskRow } from './SidebarTaskRow'
@@ -63,7 +64,16 @@ export function TaskSections() {
       )}
       <section aria-labelledby="sidebar-recent">
         <div className="nav-heading">
-          <h2 id="sidebar-recent">{t('search.recentTasks')}</h2>
+          <h2 id="sidebar-recent">
+            <button
+              type="button"
+              className="recent-heading"
+              aria-haspopup="dialog"
+              onClick={() => void openRecentTasks()}
+            >
+              {t('search.recentTasks')}
+            </button>
+          </h2>
           {canViewAll && (
             <button
               type="button"
