@@ -68,6 +68,16 @@ test('a change for a comment shows itself once, and settles its comment when it 
   expect(resolved).toBe(1)
 })
 
+test('a change that is gone by the time of the decision closes, and says so', async () => {
+  await import('../../../lib/i18n/english')
+  const { workspace, suggestions } = await open()
+  await suggestions.view()
+  suggestions.state.set({ ...suggestions.state.get(), repair: null })
+  await suggestions.accept()
+  expect(workspace.state.get().comparison).toBeNull()
+  expect(suggestions.state.get().error).toContain('no longer open')
+})
+
 test('taking it back asks first when newer versions would go with it', async () => {
   versions.push('three')
   const { suggestions } = await open()

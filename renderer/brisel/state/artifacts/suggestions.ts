@@ -145,6 +145,10 @@ export function createSuggestions(
     await workspace.load()
     onChanged()
   }
+  const tellGone = () => {
+    workspace.compare(null)
+    set({ error: t('workspace.suggestionClosed') })
+  }
   const headId = () => workspace.state.get().source?.revision.id ?? null
 
   async function resolveThread(threadId: string): Promise<void> {
@@ -195,14 +199,14 @@ export function createSuggestions(
     accept: () =>
       attempt('body.acceptFailed', async () => {
         const { repair } = state.get()
-        if (!repair) return
+        if (!repair) return tellGone()
         await decide(repair, 'accepted', headId())
         await resolveThread(repair.commentThreadId ?? '')
       }),
     reject: () =>
       attempt('body.rejectFailed', async () => {
         const { repair } = state.get()
-        if (!repair) return
+        if (!repair) return tellGone()
         await decide(repair, 'rejected', null).catch((error: unknown) => {
           if (refusalStatus(error) !== 409) throw error
           return rejectWithNewer(repair)
