@@ -21,6 +21,7 @@ export function OrgThemeRow() {
           {
             value: NOT_SET,
             label: t('branding.theme.notSet'),
+            'aria-label': t('branding.theme.notSetAriaLabel'),
           },
           {
             value: 'light',
@@ -75,6 +76,7 @@ export function OrgStyleRow() {
           {
             value: NOT_SET,
             label: t('branding.style.notSet'),
+            'aria-label': t('branding.style.notSetAriaLabel'),
             tooltip: t('branding.style.notSetHint'),
           },
           ...skins,

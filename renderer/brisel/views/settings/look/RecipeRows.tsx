@@ -60,6 +60,7 @@ export function RecipeRows({ of, recipe, onChange }: RecipeRowsProps) {
         subtitle={t('appearance.corners.subtitle')}
       >
         <CornersChoice
+          of={of}
           label={t(`${of}.corners.ariaLabel`)}
           value={recipe.radius}
           onChange={(radius) => onChange({ radius })}
@@ -71,6 +72,7 @@ export function RecipeRows({ of, recipe, onChange }: RecipeRowsProps) {
         subtitle={t(`${of}.typeface.subtitle`)}
       >
         <TypefaceChoice
+          of={of}
           label={t(`${of}.typeface.ariaLabel`)}
           value={recipe.font}
           onChange={(font) => onChange({ font })}

@@ -82,12 +82,14 @@ const RADII = [
 ] as const
 
 interface ChoiceProps<Value> {
+  /** Whose look it is. */
+  readonly of: 'appearance' | 'branding'
   readonly label: string
   readonly value: Value
   readonly onChange: (value: Value) => void
 }
 
-export function CornersChoice({ label, value, onChange }: ChoiceProps<number>) {
+export function CornersChoice({ of, label, value, onChange }: ChoiceProps<number>) {
   const t = useTexts('settings')
   return (
     <SegmentedControl
@@ -97,7 +99,7 @@ export function CornersChoice({ label, value, onChange }: ChoiceProps<number>) {
       options={RADII.map(({ value: radius, name }) => ({
         value: radius,
         label: t(`appearance.corners.${name}`),
-        'aria-label': t(`appearance.corners.${name}AriaLabel`),
+        'aria-label': t(`${of}.corners.${name}AriaLabel`),
         tooltip: t(`appearance.corners.${name}Hint`),
       }))}
     />
@@ -106,7 +108,7 @@ export function CornersChoice({ label, value, onChange }: ChoiceProps<number>) {
 
 const FONTS = ['standard', 'mono'] as const
 
-export function TypefaceChoice({ label, value, onChange }: ChoiceProps<CustomTheme['font']>) {
+export function TypefaceChoice({ of, label, value, onChange }: ChoiceProps<CustomTheme['font']>) {
   const t = useTexts('settings')
   return (
     <SegmentedControl
@@ -116,7 +118,7 @@ export function TypefaceChoice({ label, value, onChange }: ChoiceProps<CustomThe
       options={FONTS.map((font) => ({
         value: font,
         label: t(`appearance.typeface.${font}`),
-        'aria-label': t(`appearance.typeface.${font}AriaLabel`),
+        'aria-label': t(`${of}.typeface.${font}AriaLabel`),
         tooltip: t(`appearance.typeface.${font}Hint`),
       }))}
     />
