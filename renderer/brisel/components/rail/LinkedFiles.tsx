@@ -3,7 +3,7 @@ import { readable } from '../../../lib/message-of'
 import { diagnostic } from '../../../../shared/diagnostics'
 import { useTexts } from '../../../lib/i18n'
 import { openAddress } from '../../../lib/open-address'
-import type { MenuEntry } from '../../../ui'
+import { Icon, type MenuEntry } from '../../../ui'
 import { useOrgMode } from '../../lib/feature-flags'
 import {
   GOOGLE_DRIVE,
@@ -18,6 +18,7 @@ import { useWaysToFiles } from '../cloud-files/use-ways-to-files'
 import { ItemButton } from '../collection/ItemButton'
 import { RailRow } from './RailRow'
 import { CONTEXT_SCOPE } from './scope'
+import './rail.css'
 
 export const linkedFiles = async (project: string): Promise<readonly LinkedFile[]> => {
   const lists = [GOOGLE_DRIVE, NOTION].map(async (service) =>
@@ -120,6 +121,14 @@ export function LinkedFileRow({ linked, project, onChanged, onError }: LinkedFil
       tooltip={t(isPage ? 'rail.context.openNamedInNotion' : 'rail.context.openNamedInDrive', {
         name,
       })}
+      mark={
+        <span
+          className="rail-outside"
+          title={t(isPage ? 'rail.context.openInNotion' : 'rail.context.openInDrive')}
+        >
+          <Icon of="externalLink" size={12} />
+        </span>
+      }
       onOpen={() => {
         if (url) openAddress(url)
       }}

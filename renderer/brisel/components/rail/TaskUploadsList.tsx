@@ -85,6 +85,9 @@ export function TaskUploadsList({ projectName, taskId, refreshKey }: TaskUploads
           {problem}
         </p>
       )}
+      {!value && !problem && (
+        <output className="rail-note">{t('rail.context.loadingAttachments')}</output>
+      )}
       {value && !problem && !isUploading && uploads.length === 0 && (
         <RailHint
           icon="paperclip"
