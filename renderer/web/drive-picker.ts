@@ -6,7 +6,7 @@ import type {
   Refusal,
 } from '../../shared/ipc-records'
 import { asRecord, asText, isRecord, type JsonRecord } from '../../shared/json'
-import { messageOf } from '../lib/message-of'
+import { readable, wordsOf } from '../lib/message-of'
 import { hostFetchJson } from '../platform/host'
 
 const DRIVE_PICKER_TIMEOUT_MS = 300_000
@@ -106,13 +106,13 @@ export async function pickDriveFilesInPage(options: DrivePickOptions): Promise<D
     const answer = await hostFetchJson(path, { method: 'POST', body: JSON.stringify({ name }) })
     access = asRecord(answer)
   } catch (error) {
-    return refuse(messageOf(error) || 'Could not start the file picker.')
+    return refuse(wordsOf(error) || 'Could not start the file picker.')
   }
   let kit: Kit
   try {
     kit = await loadGooglePickerScript()
   } catch (error) {
-    return refuse(messageOf(error) || 'Could not load the file picker.')
+    return refuse(wordsOf(error) || 'Could not load the file picker.')
   }
   const account = textIn(access, 'account_email') || accountEmail
   const picked = await openPicker(kit, access, account, fileIds)
@@ -136,26 +136,22 @@ function openPicker(
     }
     const cancel = () => end(refuse('cancelled'))
     const fail = (what: string) =>
-      end(
-        refuse(
-          `Google Picker ${what} — the browser’s active Google account may not match ${account}.`,
-        ),
-      )
+      end(refuse(`${what} — the browser’s active Google account may not match ${account}.`))
     const builder = new kit.PickerBuilder()
       .setOAuthToken(textIn(access, 'access_token'))
       .setDeveloperKey(textIn(access, 'api_key'))
       .setAppId(textIn(access, 'app_id'))
-      .setTitle(`Choose files from ${account}`)
+      .setTitle(readable(`Choose files from ${account}`))
       .enableFeature(kit.Feature['MULTISELECT_ENABLED'])
       .enableFeature(kit.Feature['SUPPORT_DRIVES'])
       .setCallback(({ action, docs = [] }) => {
         const files = action === 'picked' ? docs.map(fileOf) : []
         if (action === 'picked' || action === 'cancel') end({ ok: true, files, newFiles: files })
-        else if (action === 'error') fail('could not open')
+        else if (action === 'error') fail('Google Picker could not open')
       })
     for (const view of viewsOf(kit, fileIds)) builder.addView(view)
     const picker = builder.build()
-    const timer = setTimeout(fail, DRIVE_PICKER_TIMEOUT_MS, 'did not respond')
+    const timer = setTimeout(fail, DRIVE_PICKER_TIMEOUT_MS, 'Google Picker did not respond')
     cancelOpen = cancel
     picker.setVisible(true)
   })
@@ -197,6 +193,6 @@ async function savePickedDriveFiles(
     const kept = isRecord(answer) && Array.isArray(answer['files']) ? answer['files'] : null
     return { ok: true, files: kept?.filter(isRecord).map(fileOf) ?? newFiles, newFiles }
   } catch (error) {
-    return refuse(messageOf(error) || 'Could not save the picked files.')
+    return refuse(wordsOf(error) || 'Could not save the picked files.')
   }
 }

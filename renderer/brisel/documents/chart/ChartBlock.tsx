@@ -4,6 +4,7 @@ import type { DocChart, DocColumn, DocTab, DocTable } from '../../../../shared/d
 import { createBlock, newDocId } from '../../../../shared/documents/new-block'
 import type { DocOp } from '../../../../shared/documents/operations/operation'
 import { useTexts } from '../../../lib/i18n'
+import { saidOf } from '../../lib/records'
 import { Icon, IconButton, type IconProps } from '../../../ui'
 import { MenuButton } from '../table/MenuButton'
 import { DocEditable } from '../text/DocEditable'
@@ -38,8 +39,9 @@ interface ChartBlockProps {
 
 /** Puts the numbers of a chart into a table above it, from which it draws then. */
 export function tableFromChart(chart: DocChart, { labels, series }: ChartData): readonly DocOp[] {
+  const x = saidOf('Label')
   const columns: readonly DocColumn[] = [
-    { id: newDocId('c_'), name: 'Label', kind: 'text' },
+    { id: newDocId('c_'), name: x, kind: 'text' },
     ...series.map(({ name }) => ({ id: newDocId('c_'), name, kind: 'number' as const })),
   ]
   const rows = labels.map((label, at) => ({
@@ -52,7 +54,7 @@ export function tableFromChart(chart: DocChart, { labels, series }: ChartData): 
     ),
   }))
   const table = createBlock<'table'>('table', { columns, rows })
-  const source = { table: table.id, x: 'Label', y: series.map(({ name }) => name) }
+  const source = { table: table.id, x, y: series.map(({ name }) => name) }
   return [
     { op: 'insert', position: { before: chart.id }, blocks: [table] },
     { op: 'update', id: chart.id, set: { source } },

@@ -8,6 +8,7 @@ import {
 import type { DocColumn, DocTable } from '../../../../shared/documents/document'
 import type { DocOp } from '../../../../shared/documents/operations/operation'
 import { useTexts } from '../../../lib/i18n'
+import { saidOf } from '../../lib/records'
 import { cx, Icon, isComposing, type IconProps, type MenuEntry } from '../../../ui'
 import { DocEditable } from '../text/DocEditable'
 import { MenuButton } from './MenuButton'
@@ -39,7 +40,7 @@ export function ColumnHeader(props: ColumnHeaderProps) {
   const change = (set: { name: string } | { kind: ColumnKind }) =>
     void onOps([{ op: 'update_column', ...place, ...set }])
   const insertAt = (position: number) =>
-    void onOps([{ op: 'add_column', table: table.id, name: 'Column', index: position }])
+    void onOps([{ op: 'add_column', table: table.id, name: saidOf('Column'), index: position }])
 
   const items = (): readonly MenuEntry[] => [
     { heading: t('table.type') },

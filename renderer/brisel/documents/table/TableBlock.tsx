@@ -3,6 +3,7 @@ import type { DocTable } from '../../../../shared/documents/document'
 import { newDocId } from '../../../../shared/documents/new-block'
 import type { DocOp } from '../../../../shared/documents/operations/operation'
 import { useTexts } from '../../../lib/i18n'
+import { saidOf } from '../../lib/records'
 import { Icon, IconButton } from '../../../ui'
 import { focusCell } from './cell-focus'
 import { ColumnHeader } from './ColumnHeader'
@@ -84,7 +85,9 @@ export function TableBlock({ block, editable, onOps, onLeave }: TableBlockProps)
                     of="plus"
                     size="xs"
                     label={t('table.addColumn')}
-                    onClick={() => void onOps([{ op: 'add_column', table, name: 'Column' }])}
+                    onClick={() =>
+                      void onOps([{ op: 'add_column', table, name: saidOf('Column') }])
+                    }
                   />
                 </th>
               )}

@@ -2,6 +2,7 @@
 import { asText, isRecord, recordsOf, trimmedOrNull } from '../../../../shared/json'
 import { sharedTranslator } from '../../../lib/i18n'
 import { matchesSearch } from '../matches-search'
+import { saidOf } from '../records'
 
 export interface Person {
   readonly id: string
@@ -28,7 +29,7 @@ export const readPeople = (value: unknown): readonly Person[] =>
 export const readTeams = (value: unknown): readonly Team[] =>
   recordsOf(value).flatMap((entry) => {
     const id = asText(entry.id)
-    const display_name = trimmedOrNull(entry.displayName) ?? 'Unnamed team'
+    const display_name = trimmedOrNull(entry.displayName) ?? saidOf('Unnamed team')
     return id ? [{ id, display_name, is_default: entry.isDefault === true }] : []
   })
 

@@ -6,6 +6,7 @@ const task = (id: string, title: string, projectName: string | null, hour: numbe
   id,
   title,
   projectName,
+  messages: [],
   updatedAt: `2027-01-01T${String(hour).padStart(2, '0')}:00:00Z`,
 })
 
