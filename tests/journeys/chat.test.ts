@@ -33,8 +33,8 @@ test('by keyboard alone, and told as it goes', async () => {
       await app.see('By team')
       await app.see('.sidebar .is-asking')
       const heard = () => app.evaluate<readonly string[]>('window.said')
-      // Until when it waits, too.
-      const question = expect.stringMatching(/^The agent is asking a question/)
+      // What it asks, and until when it waits.
+      const question = expect.stringMatching(/^The agent is asking a question. How should I order/)
       await expect.poll(heard).toContainEqual(question)
       for (const key of ['Shift+Tab', 'Shift+Tab', '2']) await app.press(key)
       await app.see('Answered:')

@@ -1,5 +1,11 @@
 import { useEffect, useId, useRef, useState, type KeyboardEvent } from 'react'
-import { formatList, inPageLanguage, sharedTranslator, useTexts } from '../../../lib/i18n'
+import {
+  formatList,
+  inPageLanguage,
+  sharedTranslator,
+  type Translate,
+  useTexts,
+} from '../../../lib/i18n'
 import { cx, Icon, Kbd, Switch } from '../../../ui'
 import {
   hasInvisibleCharacters,
@@ -20,6 +26,7 @@ import { saveSettings } from '../../state/data/settings'
 import { notify } from '../../state/store/toasts'
 import { useBrowserStepsPolicy } from '../../lib/settings/browser-steps'
 import { MarkdownContent, PlainTextMarkdown } from '../markdown/MarkdownContent'
+import { spokenAnswer } from '../markdown/spoken-answer'
 import { ChatCardShell } from './ChatCardShell'
 import { SpokenText } from '../common/SpokenText'
 import { PillRow } from './steps/PillRow'
@@ -169,7 +176,7 @@ function QuestionCard(props: AskUserCardProps & { readonly answer: AskUserAnswer
         <QuestionText question={question} answered={answered} />
       </div>
       <SpokenText>
-        {answered ? '' : [t('askUser.announcement'), lapse].filter(Boolean).join('. ')}
+        {answered ? '' : `${t('askUser.announcement')}. ${spokenQuestion(question, t)} ${lapse}`}
       </SpokenText>
       {question.options.length > 0 && (
         <Options {...{ question: worded, questionId, answered, busy, isOn, choose }} />
@@ -232,6 +239,16 @@ function Options({ question, questionId, answered, busy, isOn, choose }: Options
       })}
     </fieldset>
   )
+}
+
+/** For whoever hears the page, and writes elsewhere in it. */
+function spokenQuestion(question: AskUserRequest, t: Translate<'chat'>): string {
+  const step = isStepApproval(question) ? parseApprovalPrompt(question.prompt) : null
+  if (!step) return spokenAnswer(question.prompt)
+  const { site, action, typed } = step
+  const words = [site, inPageLanguage(action) ?? action, visibleControlCharacters(typed ?? '')]
+  const asked = `${t('askUser.browserStep.title')} ${t('askUser.browserStep.intro')}`
+  return `${asked} ${words.filter(Boolean).join(': ')}.`
 }
 
 interface QuestionTextProps {
