@@ -156,6 +156,12 @@ test('colours code by whole lines while it grows, in a list too', () => {
   ])
 })
 
+test('colours a code at once that a fast answer brings whole', () => {
+  const text = '```sh\necho one\n```\n\nNext'
+  const { container } = render(<MarkdownContent text={text} complete={false} />)
+  expect(container.querySelector('pre .hljs-built_in')?.textContent).toBe('echo')
+})
+
 test('copies a code block, and says so for a moment', async () => {
   vi.useFakeTimers()
   const writeText = vi.fn(async () => undefined)

@@ -17,10 +17,11 @@ interface CodeTextProps {
   readonly name: string
   readonly text: string
   readonly isComplete: boolean
+  readonly isLive: boolean
 }
 
-function CodeText({ name, text, isComplete }: CodeTextProps) {
-  const { settled, open, end } = useColouring(name, text, isComplete)
+function CodeText({ name, text, isComplete, isLive }: CodeTextProps) {
+  const { settled, open, end } = useColouring(name, text, isComplete, isLive)
   return (
     <code className={`hljs language-${codeLanguage(name)}`} data-source={text}>
       {settled.map((html, index) => (
@@ -39,14 +40,16 @@ export interface CodeBlockProps {
   readonly name: string
   readonly text: string
   readonly isComplete?: boolean
+  /** It appeared while its answer was being written. */
+  readonly isLive?: boolean
   /** Tells that a long line goes on to the right. */
   readonly overflowCue?: boolean
 }
 
 export const CodeBlock = memo(function CodeBlock(props: CodeBlockProps) {
-  const { name, text, isComplete = true, overflowCue = false } = props
+  const { name, text, isComplete = true, isLive = false, overflowCue = false } = props
   const language = codeLanguage(name)
-  const code = <CodeText key={language} name={name} text={text} isComplete={isComplete} />
+  const code = <CodeText key={language} {...{ name, text, isComplete, isLive }} />
   return (
     <div className="vekko-code-block" data-language={language}>
       <div className="vekko-code-block-header">

@@ -1,4 +1,4 @@
-import { useContext, type ReactNode } from 'react'
+import { useContext, useState, type ReactNode } from 'react'
 import { AnswerContext, GrowingContext } from '../answer-context'
 import { fenceNamed } from '../fences'
 import { MathFormula } from '../MathFormula'
@@ -20,6 +20,8 @@ const textOf = (children: ReactNode): string => {
 export function MarkdownCode({ className, children, block = false }: MarkdownCodeProps) {
   const answer = useContext(AnswerContext)
   const grows = useContext(GrowingContext)
+  // Kept as it was: the end of an answer draws none of its code again.
+  const [isLive] = useState(!answer.complete)
   const name = className?.replace('language-', '') ?? ''
   const text = textOf(children)
 
@@ -37,6 +39,7 @@ export function MarkdownCode({ className, children, block = false }: MarkdownCod
       name={name}
       text={text.replace(/\n$/, '')}
       isComplete={!grows}
+      isLive={isLive}
       overflowCue={answer.codeOverflowCue}
     />
   )

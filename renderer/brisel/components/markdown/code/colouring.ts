@@ -3,7 +3,7 @@ import { whenIdle } from '../../../../lib/page/idle-steps'
 import { colourCode, isKnownLanguage } from './highlight-code'
 
 const LINES_A_STEP = 40
-/** What a growing code gained since it was last drawn is coloured with it: one drawing, not two. */
+/** What a code gained while its answer is written is coloured with it: one drawing, not two. */
 const FEW_LETTERS = 2000
 /** A construct that goes on is coloured again once it grew by so much, not with every line. */
 const GROWTH = 1.3
@@ -38,7 +38,10 @@ class CodePainter {
   private text = ''
   private isComplete = false
 
-  constructor(private readonly language: string) {}
+  constructor(
+    private readonly language: string,
+    private readonly isLive: boolean,
+  ) {}
 
   private get key(): string {
     return `${this.language}\n${this.text}`
@@ -63,7 +66,7 @@ class CodePainter {
       return
     }
     const isGrowing = !isComplete || this.colouring.end > 0
-    if (isGrowing && text.length - this.settledEnd < FEW_LETTERS) this.step()
+    if ((isGrowing || this.isLive) && text.length - this.settledEnd < FEW_LETTERS) this.step()
   }
 
   isDone(): boolean {
@@ -104,9 +107,17 @@ class CodePainter {
   }
 }
 
-/** The colours of a code, which come a moment after the code and grow with it. */
-export function useColouring(language: string, text: string, isComplete: boolean): Colouring {
-  const [painter] = useState(() => new CodePainter(language))
+/**
+ * The colours of a code, which grow with it and may come a moment later.
+ * @param isLive its answer was being written when it appeared: a fast one brings short codes whole
+ */
+export function useColouring(
+  language: string,
+  text: string,
+  isComplete: boolean,
+  isLive: boolean,
+): Colouring {
+  const [painter] = useState(() => new CodePainter(language, isLive))
   const [, redraw] = useReducer((count: number) => count + 1, 0)
   painter.read(text, isComplete)
   useEffect(() => {
