@@ -86,8 +86,10 @@ export async function createWindow({
   }
   reviveDeadPage(window)
   const home = choosePage(window.main)
-  await followPageStorage(window.main)
+  // In this order no change is missed: storage is followed before the page's request is answered.
+  const following = followPageStorage(window.main)
   void window.main.load(address ?? home)
+  await following
   return window
 }
 
