@@ -24,7 +24,7 @@ import {
 
 const BOOT_MIN_SPLASH_MS = 1600
 /** What the App takes at most from its drawing to its first picture. */
-const REHEARSAL_MS = 150
+const REHEARSAL_MS = 250
 const BOOTED_KEY = 'vekko.booted'
 const CONSENT_KEY = 'vekko.termsConsent'
 
