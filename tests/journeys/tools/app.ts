@@ -358,7 +358,9 @@ function endings(child: ChildProcess) {
   const ended = new Promise<number | null>((resolve) => child.on('exit', resolve))
   return {
     async quit() {
-      if (child.exitCode === null && child.signalCode === null) child.kill('SIGTERM')
+      const runs = child.exitCode === null && child.signalCode === null
+      if (runs && process.platform === 'win32') closeWindow(child)
+      else if (runs) child.kill('SIGTERM')
       return ended
     },
     async kill(signal: NodeJS.Signals) {
@@ -370,6 +372,12 @@ function endings(child: ChildProcess) {
       await ended
     },
   }
+}
+
+/** Windows knows no signal that asks a program to end. One that has no window yet hears nothing. */
+function closeWindow(child: ChildProcess): void {
+  if (child.connected) child.send({ id: 0, method: 'Page.close' })
+  setTimeout(() => child.kill(), 20_000).unref()
 }
 
 /** As a power cut ends a program with all that it has started. */
