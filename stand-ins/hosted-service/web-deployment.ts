@@ -137,6 +137,7 @@ const ownRoutes = ({ name }: Organization) => [
       org_mode: true,
       live_apps: true,
       artifact_websites: true,
+      docs_enabled: true,
     }),
   ),
   route('GET /capabilities/organization-switch', () =>
