@@ -1,4 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
+import '../../../lib/i18n/english'
 import { tryApi } from '../../api/testing'
 import { shownDialogs } from '../dialogs'
 
@@ -69,9 +70,9 @@ test('a change for a comment shows itself once, and settles its comment when it 
 })
 
 test('a change that is gone by the time of the decision closes, and says so', async () => {
-  await import('../../../lib/i18n/english')
   const { workspace, suggestions } = await open()
-  await suggestions.view()
+  await expect.poll(() => suggestions.state.get().isBusy).toBe(false)
+  expect(workspace.state.get().comparison).not.toBeNull()
   suggestions.state.set({ ...suggestions.state.get(), repair: null })
   await suggestions.accept()
   expect(workspace.state.get().comparison).toBeNull()
