@@ -1,7 +1,6 @@
 /** What the search palette offers, and where it leads. */
 import { textOf } from '../../../shared/json'
 import { searchBrisel, type SearchResult } from '../api/search'
-import { openBest } from '../components/artifact/open-best'
 import { datedResults, namedSearchRows, recentSearchRows } from '../state/search-items'
 import { artifactOriginConversationId } from '../lib/artifacts/artifact-keys'
 import type { ArtifactRecord } from '../lib/artifacts/artifact-kinds'
@@ -66,5 +65,9 @@ export function openSearchResult(result: SearchResult): void {
   if (taskId) selectTask(taskId)
   else navigateTo('artifacts')
   // Whoever closes the file again then comes to the composer.
-  void focusComposerAfterDialog().then(() => file && openBest(file))
+  void focusComposerAfterDialog().then(() => file && openFile(file))
 }
+
+/** Home needs nothing of what opens files. */
+const openFile = async (file: ArtifactRecord): Promise<void> =>
+  (await import('../components/artifact/open-best')).openBest(file)
