@@ -375,8 +375,8 @@ for (const type of ['keydown', 'keyup'])
   addEventListener(type, (event) => {
     const isUsed = isMenuOpen() || document.activeElement instanceof HTMLButtonElement
     if (isUsed || !(event instanceof KeyboardEvent) || !event.isTrusted) return
-    // Tab leads on from here by itself. What announces a key would announce itself again, without end.
-    if (event.key !== 'Tab' && !isOfProgram(event.key)) tell(strayKey(event))
+    // What announces a key would announce itself again, without end.
+    if (!isOfProgram(event.key)) tell(strayKey(event))
   })
 // Past the page's ends the browser's own buttons would have the focus.
 part('before').addEventListener('focus', () => tell({ kind: 'turn', isBack: true }))

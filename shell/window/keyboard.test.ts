@@ -1,7 +1,7 @@
 import { setTimeout as sleep } from 'node:timers/promises'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { openTestWindow, type TestWindow } from '../test-window'
-import type { View } from '../types'
+import type { ProtocolSession, View, ViewInput } from '../types'
 
 const FIELD = `data:text/html,<input id=field autofocus><select id=list><option>a<option>b</select>`
 
@@ -95,10 +95,13 @@ test('A menu’s command acts in the page that has the keyboard, and writes noth
 })
 
 test('The Tab key goes around in the app’s page both ways, and leads there out of another', async () => {
-  const press = async (modifiers: number) => {
+  const press = async (
+    modifiers: number,
+    keyboard: ViewInput | ProtocolSession = app.protocol(),
+  ) => {
     const key = { key: 'Tab', code: 'Tab', windowsVirtualKeyCode: 9, modifiers }
-    await app.protocol().send('Input.dispatchKeyEvent', { type: 'rawKeyDown', ...key })
-    await app.protocol().send('Input.dispatchKeyEvent', { type: 'keyUp', ...key })
+    await keyboard.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', ...key })
+    await keyboard.send('Input.dispatchKeyEvent', { type: 'keyUp', ...key })
   }
   const focused = (view: View) =>
     view.evaluate('document.hasFocus() ? document.activeElement.id : null')
@@ -118,4 +121,12 @@ test('The Tab key goes around in the app’s page both ways, and leads there out
   await expect.poll(() => focused(app)).toBe('composer')
   await typeAsPerson('back')
   await expect.poll(() => app.evaluate('composer.value')).toContain('back')
+  // A program that leaves its page so takes nobody along.
+  await tab.evaluate('list.focus()')
+  const input = await tab.openInput()
+  if (!input) throw new Error('Somebody else has the input')
+  await press(0, input)
+  await input.end()
+  await sleep(200)
+  expect(await focused(app)).toBe('composer')
 })

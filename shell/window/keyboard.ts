@@ -193,6 +193,8 @@ export function createKeyboard(page: HostPage, main: InnerView): Keyboard {
         if (report.type === 'keydown') lastKey.isLost = true
         return
       }
+      // From the page around the views it leads on by itself.
+      if (!view && report.key === 'Tab') return
       strays.push(report)
       lastHeld = report.heldCode ?? lastHeld
       if (unheard > 0) return
@@ -203,6 +205,8 @@ export function createKeyboard(page: HostPage, main: InnerView): Keyboard {
       }).catch(() => undefined)
     },
     turn(isBack) {
+      // A program has left its page. The keyboard goes back to the person anyway.
+      if (unheard > 0) return
       owner = main
       inTurn(async () => {
         await page.call('focusView', main.id)
