@@ -53,7 +53,8 @@ describe('schedules', () => {
       const told = async () => (await json('GET', '/notices/')).unreadCount
       await expect.poll(told).toBe(failures)
     }
-    expect(await state()).toBe('auto_paused')
+    // The notice comes first.
+    await expect.poll(state).toBe('auto_paused')
     expect(await json('POST', `${path}/resume`)).toMatchObject({ state: 'active' })
     expect(await json('POST', `${path}/pause`)).toMatchObject({ enabled: false })
     expect((await call('DELETE', path)).status).toBe(200)

@@ -60,7 +60,7 @@ test.each([
   ['a text', strToU8('x'.repeat(100)), 'parse-failed'],
   ['half an archive', sound.slice(0, sound.length / 2), 'parse-failed'],
   ['damaged data', sound.slice().fill(255, 40, 60), 'parse-failed'],
-  ['an encrypted part', encrypted, 'unsupported'],
+  ['an encrypted part', encrypted, 'protected'],
   [
     'an old or encrypted document',
     new Uint8Array([0xd0, 0xcf, 0x11, 0xe0, ...new Uint8Array(600)]),
