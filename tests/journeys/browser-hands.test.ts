@@ -38,10 +38,15 @@ test('The browser beside the chat can be used by keyboard, left and begun anew',
     const focused = () => app.evaluate('document.activeElement?.textContent')
     const isInPage = () => app.evaluate('!document.hasFocus()')
     const open = async (address: string) => {
-      await app.see('What to look up')
-      await app.click('[aria-label="What to look up"]')
-      await expect.poll(isInPage).toBe(false)
-      await app.type(address)
+      const field = '[aria-label="What to look up"]'
+      await app.see(field)
+      // The keyboard comes back from the page a moment after the press.
+      const typed = async () => {
+        await app.click(field)
+        await app.type(address)
+        return app.evaluate(`document.querySelector('${field}').value`)
+      }
+      await expect.poll(typed).toBe(address)
       await app.press('Enter')
     }
     await app.click('Show browser')

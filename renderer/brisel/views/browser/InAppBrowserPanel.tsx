@@ -25,21 +25,28 @@ import { useStage } from './use-stage'
  * Pop-ups that their page writes into have no address either. Those come later, beside others, and nobody has come
  * back to them.
  */
-const isBlank = ({ url, tabs, loading, canGoForward }: BrowserState): boolean =>
-  !loading && (url === '' || (isBlankPage(url) && (tabs.length === 1 || canGoForward)))
+const isBlank = ({ url, tabs, canGoForward }: BrowserState): boolean =>
+  url === '' || (isBlankPage(url) && (tabs.length === 1 || canGoForward))
 
 /** Each page begins as an empty one, for a moment. */
 const EMPTY_AFTER_MS = 400
 
-/** Whether the browser waits for a first address. Known at once where it was opened for that. */
-function useIsBlank(isBlankNow: boolean, wasOpenedBlank: boolean): boolean {
+/**
+ * Whether the browser waits for an address. Known at once where it was opened for that. Once somebody can type,
+ * the field stays until another page is there, whatever loads meanwhile.
+ */
+function useIsBlank(isBlankNow: boolean, isLoading: boolean, wasOpenedBlank: boolean): boolean {
   const [isLasting, setIsLasting] = useState(wasOpenedBlank)
+  const [isShown, setIsShown] = useState(false)
+  const isResting = isBlankNow && !isLoading
   useEffect(() => {
-    if (!isBlankNow || isLasting) return
+    if (!isResting || isLasting) return
     const timer = setTimeout(() => setIsLasting(true), EMPTY_AFTER_MS)
     return () => clearTimeout(timer)
-  }, [isBlankNow, isLasting])
-  return isBlankNow && isLasting
+  }, [isResting, isLasting])
+  const shows = isBlankNow && (isShown || (isResting && isLasting))
+  if (shows !== isShown) setIsShown(shows)
+  return shows
 }
 
 export interface InAppBrowserPanelProps {
@@ -63,8 +70,9 @@ export function InAppBrowserPanel(props: InAppBrowserPanelProps) {
   const input = useBlankInput(actions, { hasPage })
   const asks = Boolean(state?.login ?? state?.dialog)
   const isOpening = startsBlank && state?.url === ''
-  const isBlankNow = state?.open === true && !asks && (isOpening || isBlank(state))
-  const showsBlank = useIsBlank(isBlankNow, startsBlank)
+  const isBlankNow = state?.open === true && !asks && isBlank(state)
+  const isLoading = state?.loading === true && !isOpening
+  const showsBlank = useIsBlank(isBlankNow, isLoading, startsBlank)
   const { isClosed, isSqueezed } = useStage(stage, sessionId, {
     isOpen: state?.open,
     canDraw: !isCovered && !asks && !showsBlank,
