@@ -62,6 +62,7 @@ import type { Stores } from './stores'
 
 export interface LocalServer {
   readonly answer: Answer
+  readonly stores: Stores
   readonly turns: Turns
   readonly scheduler: Scheduler
   readonly coding: Coding
@@ -119,7 +120,7 @@ export async function createLocalServer(
     ...repairRoutes(stores, turns),
     ...publishRoutes(stores, hostedPages, comments),
     ...artifactCommentRoutes(stores, hostedPages, comments),
-    ...liveAppRoutes(stores, openCollection(join(root, 'server'), 'live-app-shares')),
+    ...liveAppRoutes(stores),
     ...quickEditRoutes(stores, turns),
     ...exportRoutes(stores, previews),
     ...documentRoutes(documents, stores.artifacts),
@@ -147,5 +148,5 @@ export async function createLocalServer(
   ]
   const open = [...healthRoutes(launch, stores), ...previewRoutes(previews), signInWayBack]
   const answer = guardedApi({ ...launch, open, routes, onAdmitted: hostedPages.meet })
-  return { answer, turns, scheduler, coding }
+  return { answer, stores, turns, scheduler, coding }
 }

@@ -22,6 +22,7 @@ import type { Conversations } from './store/conversations'
 import { readEnvSettings } from './store/env-file'
 import { holdHostedCredential } from './store/hosted-credential'
 import type { HostedCredential } from './store/hosted-credential'
+import type { LiveAppShare } from './store/live-app-shares'
 import { openProjects } from './store/projects'
 import type { Projects } from './store/projects'
 import type { QuickEdit } from './store/quick-edits'
@@ -59,6 +60,7 @@ export interface Stores {
   readonly quickEdits: Collection<QuickEdit>
   readonly repairs: Collection<Repair>
   readonly sharedPages: Collection<SharedPage>
+  readonly liveAppShares: Collection<LiveAppShare>
   readonly comparisons: Collection<Comparison>
   readonly mcpServers: McpServers
   readonly connections: Connections
@@ -93,6 +95,7 @@ export async function openStores(
     quickEdits: openCollection(state, 'quick-edits'),
     repairs: openCollection(state, 'repairs'),
     sharedPages,
+    liveAppShares: openCollection(state, 'live-app-shares'),
     comparisons: openCollection(state, 'comparisons'),
     connections: openConnections(openCollection(state, 'connections')),
     mcpServers: openMcpServers(openCollection(state, 'mcp-servers'), via),

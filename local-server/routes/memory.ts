@@ -4,13 +4,21 @@ import { route } from '../../node/http/router'
 import { memoryId, putMemory } from '../store/memories'
 import type { Stores } from '../stores'
 
+/** A hosted page takes what nobody allows for forbidden. */
+const OWN = { canEdit: true, canDelete: true }
+
 /** What the agent should know in every task: an entry for each scope, project and category. */
 export const memoryRoutes = ({ memory }: Stores) => [
   route('GET /memory', ({ query }) => {
     const project = query.get('project_id')
     const fits = (entry: JsonRecord) =>
       project === null || entry.scope !== 'project' || entry.project_id === project
-    return json(memory.all().filter(fits))
+    return json(
+      memory
+        .all()
+        .filter(fits)
+        .map((entry) => ({ ...entry, capabilities: OWN })),
+    )
   }),
   route('GET /memory/capabilities', () => json({ canReset: true })),
   route('PUT /memory', async (call) => {

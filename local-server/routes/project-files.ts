@@ -44,7 +44,8 @@ export const projectFileRoutes = ({ projects, artifacts }: Stores) => {
       const { files, truncated } = await listFolder(project.path, new Set(made))
       const written = files.some(({ path }) => path === INSTRUCTIONS)
       const invented = { ...emptyInstructions, synthetic: true }
-      return json({ files: written ? files : [invented, ...files], truncated })
+      const listed = written ? files : [invented, ...files]
+      return json({ files: listed.map((file) => ({ ...file, capabilities: OWN })), truncated })
     }),
     route('POST /projects/{id}/files/upload', async (call) => {
       const project = projects.find(call.params.id ?? '')
@@ -96,6 +97,9 @@ export const projectFileRoutes = ({ projects, artifacts }: Stores) => {
     ),
   ]
 }
+
+/** A hosted page takes what nobody allows for forbidden. */
+const OWN = { canEdit: true, canDelete: true }
 
 const emptyInstructions = {
   path: INSTRUCTIONS,

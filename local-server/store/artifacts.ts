@@ -31,8 +31,16 @@ export interface Artifact extends Item {
   readonly createdAt: string
   /** Of all its files, the newest first. */
   readonly revisions: readonly Revision[]
+  /** Whose app it is a copy of. */
+  readonly receivedFrom?: Sender
   /** While it moves: the other one of both folders. */
   readonly leftover?: string
+}
+
+interface Sender {
+  readonly email: string
+  /** The id of what was copied. */
+  readonly artifact: string
 }
 
 export const isLiveApp = ({ type }: Artifact): boolean => type.startsWith('fullstack-')
@@ -72,6 +80,8 @@ export interface Artifacts {
   madeIn(conversationId: string): readonly Artifact[]
   /** A task that writes a file of the same name again changes its artifact. */
   keep(conversation: Home, file: NewArtifact): Promise<Artifact>
+  /** Takes a copy of somebody else's, with all that lies beside it. */
+  receive(project: Project, original: Artifact, email: string): Promise<Artifact>
   /** Versions of one file, the newest first. What was changed outside the app is one, too. */
   revisions(artifact: Artifact, path?: string): Promise<readonly Revision[]>
   readRevision(artifact: Artifact, revision: Revision): Promise<Buffer>
@@ -175,6 +185,7 @@ export function openArtifacts(
 
   async function record(artifact: Artifact): Promise<JsonRecord> {
     const { id, slug, title, type, display, folder, file, originConversationId } = artifact
+    const { receivedFrom } = artifact
     const { id: projectId, name: projectName } = projects.of(artifact)
     const path = join(folder, file)
     // One file that cannot be looked at hides no others.
@@ -203,6 +214,7 @@ export function openArtifacts(
       ...sharedFields(sharedPages, collection.get(id) ?? artifact),
       revisionId: revisionsOf(artifact, file)[0]?.id ?? null,
       originConversationId,
+      ...(receivedFrom && { receivedFrom }),
       createdAt: artifact.createdAt,
       mtime: Math.round(changed?.mtimeMs ?? 0),
       updated: changed?.mtime.toISOString() ?? artifact.createdAt,
@@ -265,6 +277,30 @@ export function openArtifacts(
           },
         )
         return artifact
+      }),
+    receive: (project, { id: original, title, type, display, file, ...theirs }, email) =>
+      inTurn(async () => {
+        const slug = await freeSlug(project, theirs.slug)
+        const folder = join(homeIn(project), slug)
+        await makeFolder(dirname(folder))
+        await copyWhole(theirs.folder, folder)
+        const copy = await collection.put({
+          id: randomBytes(16).toString('hex'),
+          slug,
+          title,
+          type,
+          display,
+          folder,
+          file,
+          projectId: project.id,
+          originConversationId: '',
+          createdAt: new Date().toISOString(),
+          receivedFrom: { email, artifact: original },
+          revisions: [],
+        })
+        const content = await readFile(join(folder, file))
+        await addRevision(copy, { path: file, content, summary: 'Duplicated' })
+        return copy
       }),
     revisions: (given, path = given.file) =>
       inTurnOf(given, async (artifact) => {

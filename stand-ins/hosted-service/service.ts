@@ -68,7 +68,7 @@ export async function createHostedService({
   // Brings whole local servers along: far more than all the rest.
   const { greetPage, isForPage, webDeployment } = await import('./web-deployment')
   const data = join(folder ?? (await mkdtemp(join(tmpdir(), 'brisel-web-'))), 'people')
-  const deployment = webDeployment({ accounts, tokens, page, data })
+  const deployment = webDeployment({ accounts, tokens, publications, trial, page, data })
   const server = serve(async (request, url) => {
     if (isForPage(request)) return deployment(request, url)
     return request.method === 'OPTIONS' ? empty : services(request, url)

@@ -14,6 +14,8 @@ export interface Wishes {
   readonly away: boolean
   /** The organisations whose members may not use the agent. */
   readonly unpaid: readonly string[]
+  /** The names of projects that all colleagues of their owners may read. */
+  readonly openProjects: readonly string[]
 }
 
 export interface Trial {
@@ -23,7 +25,14 @@ export interface Trial {
   readonly routes: ReturnType<typeof route>[]
 }
 
-const WELL: Wishes = { delayMs: 0, tokenLifetimeS: 300, refuse: null, away: false, unpaid: [] }
+const WELL: Wishes = {
+  delayMs: 0,
+  tokenLifetimeS: 300,
+  refuse: null,
+  away: false,
+  unpaid: [],
+  openProjects: [],
+}
 export const TRIAL_PATH = '/trial'
 
 export function openTrial(): Trial {
@@ -48,12 +57,13 @@ export function openTrial(): Trial {
   }
 }
 
-const read = ({ delayMs, tokenLifetimeS, refuse: refusal, away, unpaid }: JsonRecord): Wishes => ({
-  delayMs: Number(delayMs) || WELL.delayMs,
-  tokenLifetimeS: Number(tokenLifetimeS) || WELL.tokenLifetimeS,
+const read = ({ refuse: refusal, ...wishes }: JsonRecord): Wishes => ({
+  delayMs: Number(wishes.delayMs) || WELL.delayMs,
+  tokenLifetimeS: Number(wishes.tokenLifetimeS) || WELL.tokenLifetimeS,
   refuse: isRecord(refusal)
     ? { path: asText(refusal.path), status: Number(refusal.status) || 500 }
     : null,
-  away: away === true,
-  unpaid: asList(unpaid).map(asText),
+  away: wishes.away === true,
+  unpaid: asList(wishes.unpaid).map(asText),
+  openProjects: asList(wishes.openProjects).map(asText),
 })

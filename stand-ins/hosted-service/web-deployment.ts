@@ -1,4 +1,5 @@
 import { randomBytes } from 'node:crypto'
+import { existsSync } from 'node:fs'
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import { extname, join } from 'node:path'
 import { inside, isFile } from '../../node/files'
@@ -11,15 +12,21 @@ import { createAgent } from '../../local-server/choose-agent'
 import { signInWayBack } from '../../local-server/routes/connector-sign-ins'
 import { previewRoutes } from '../../local-server/routes/artifacts/artifacts'
 import { createLocalServer } from '../../local-server/server'
+import type { LocalServer } from '../../local-server/server'
 import { openPreviews } from '../../local-server/store/previews'
 import type { Previews } from '../../local-server/store/previews'
 import { LOCAL_WEB_HOST } from '../../shared/web-page/app-origins'
-import type { Accounts, Organization } from './accounts'
+import type { Account, Accounts, Organization } from './accounts'
 import { openColleagueSkills } from './colleague-skills'
+import { sharedAppRoutes, sharedProjectRoutes } from './colleagues'
 import { openDatabases } from './databases'
+import { isColleague } from './directory'
 import pickerWidget from './other-services/picker-widget.js?raw'
 import { OTHER_SERVICES } from './other-services/routes'
+import { reviewerRoutes } from './publications/reviewer-routes'
+import type { Publications } from './publications/store'
 import type { Tokens } from './tokens'
+import type { Trial } from './trial'
 
 const API = '/api/v1'
 const EXPECTED_ORGANIZATION = 'x-brisel-expected-organization-id'
@@ -27,6 +34,8 @@ const EXPECTED_ORGANIZATION = 'x-brisel-expected-organization-id'
 interface Deployment {
   readonly accounts: Accounts
   readonly tokens: Tokens
+  readonly publications: Publications
+  readonly trial: Trial
   /** The built page. */
   readonly page: string
   /** Where the local servers of its people keep their data. */
@@ -71,11 +80,13 @@ export function webDeployment(deployment: Deployment): Answer {
       ...ownRoutes(member.organization),
       ...noCodeMode,
       ...databases.routesOf(member.organization.id),
+      ...reviewerRoutes(deployment.publications, member.account, path),
     ]
     const own = run(findRoute(routes, method, path))
     if (own) return own
     const origin = `http://127.0.0.1:${request.socket.localPort}`
-    const tenant = await tenants.open(member.account, member.organization.id, origin)
+    const { account, organization } = member
+    const tenant = await tenants.open(account.id, organization.id, origin)
     // The server acts in the person's name where they share something.
     request.headers['x-verdile-authorization'] = request.headers.authorization
     request.headers.authorization = `Bearer ${tenants.authToken}`
@@ -83,7 +94,15 @@ export function webDeployment(deployment: Deployment): Answer {
     if (path.startsWith('/connectors/notion/')) {
       request.headers['x-brisel-app-secret'] = tenants.appSecret
     }
-    return tenant(request, url)
+    const shared = {
+      others: () => tenants.others(account.id, organization.id, origin),
+      openProjects: () => deployment.trial.wishes().openProjects,
+    }
+    const ofOthers = [
+      ...sharedAppRoutes({ account, stores: tenant.stores }, shared),
+      ...sharedProjectRoutes(shared, async () => tenant.answer(request, url)),
+    ]
+    return run(findRoute(ofOthers, method, path)) ?? tenant.answer(request, url)
   }
 }
 
@@ -102,7 +121,7 @@ export function greetPage({ method, headers }: IncomingMessage, response: Server
 // --- Who may come in --------------------------------------------------------------------------
 
 type Member =
-  | { readonly account: string; readonly organization: Organization }
+  | { readonly account: Account; readonly organization: Organization }
   | { readonly refusal: Reply }
 
 /** A page that still works for another organisation must load anew before it does anything. */
@@ -122,7 +141,7 @@ function admit(request: IncomingMessage, { accounts, tokens }: Deployment): Memb
     .find(({ id }) => id === account.activeOrganization)
   const claimed = [tokens.organizationOf(authorization), expected ?? organization?.id]
   return organization && claimed.every((id) => id === organization.id)
-    ? { account: account.id, organization }
+    ? { account, organization }
     : { refusal: RELOAD }
 }
 
@@ -176,13 +195,13 @@ function openTenants({ data, accounts }: Deployment, previews: Previews) {
   const skillsFor = openColleagueSkills(data, accounts)
   const secret = () => randomBytes(32).toString('hex')
   const keys = { authToken: secret(), appSecret: secret(), windowProof: secret() }
-  const tenants = new Map<string, Promise<Answer>>()
+  const tenants = new Map<string, Promise<LocalServer>>()
 
   async function startFor(
     account: string,
     organization: string,
     hostedOrigin: string,
-  ): Promise<Answer> {
+  ): Promise<LocalServer> {
     const root = join(data, account, organization)
     const launch = {
       ...keys,
@@ -195,16 +214,29 @@ function openTenants({ data, accounts }: Deployment, previews: Previews) {
     }
     const agent = createAgent(process.env)
     const skills = skillsFor(account, organization)
-    return (await createLocalServer(launch, agent, previews, undefined, skills)).answer
+    return createLocalServer(launch, agent, previews, undefined, skills)
+  }
+  const open = (account: string, organization: string, hostedOrigin: string) => {
+    const key = `${account}/${organization}`
+    const tenant = tenants.get(key) ?? startFor(account, organization, hostedOrigin)
+    tenants.set(key, tenant)
+    return tenant
   }
   return {
     authToken: keys.authToken,
     appSecret: keys.appSecret,
-    open(account: string, organization: string, hostedOrigin: string): Promise<Answer> {
-      const key = `${account}/${organization}`
-      const tenant = tenants.get(key) ?? startFor(account, organization, hostedOrigin)
-      tenants.set(key, tenant)
-      return tenant
-    },
+    open,
+    /** Who has never worked there has nothing to share. */
+    others: (person: string, organization: string, hostedOrigin: string) =>
+      Promise.all(
+        accounts
+          .list()
+          .filter((one) => one.id !== person && isColleague(one, organization))
+          .filter(({ id }) => existsSync(join(data, id, organization)))
+          .map(async (account) => {
+            const { stores } = await open(account.id, organization, hostedOrigin)
+            return { account, stores }
+          }),
+      ),
   }
 }

@@ -36,12 +36,13 @@ Element.prototype.attachShadow = function (init) {
 
 /** Mira works, and Aino opens what she is sent. */
 async function colleagues() {
-  const { browser, otherBrowser } = await startHostedPage()
+  const { browser, otherBrowser, wish } = await startHostedPage()
   const mira = await visit(browser, 'Mira Lund')
   const aino = await reader(await otherBrowser())
   return {
     mira,
     aino,
+    wish,
     shown: aino.frameLocator('iframe'),
     meet: async (link: string) => {
       await aino.goto(link)
@@ -190,4 +191,74 @@ test('a document and a sheet between two colleagues', async () => {
   await app.getByText('Budget.xlsx').waitFor()
   await app.getByText('Why Team customers left in July').waitFor()
   await expect.poll(() => app.getByText('Everyone at Nordlicht Bakery').count()).toBe(2)
+  await app.getByRole('button', { name: 'Budget, first half' }).click()
+  await app.locator('.artifact-viewer').getByText('May and June carry').waitFor()
+})
+
+test('a colleague reviews what was shared in her own app', async () => {
+  const { mira, aino } = await colleagues()
+  await ask(mira, 'page')
+  await mira.getByRole('button', { name: 'Open preview: Nordlicht Bakery' }).click()
+  await share(mira)
+
+  const app = await visit(aino.context(), 'Aino Salmi')
+  await app.getByRole('button', { name: 'Live Artifacts' }).click()
+  await app.locator('.item-activator', { hasText: 'Nordlicht Bakery' }).click()
+  const viewer = app.locator('.artifact-viewer')
+  await viewer.frameLocator('iframe').getByText('Bread that').waitFor()
+  await viewer.getByRole('button', { name: 'Shared: see who this is shared with' }).click()
+  await app.getByText('Everyone at Nordlicht Bakery').last().waitFor()
+  await app.keyboard.press('Escape')
+
+  await viewer.getByRole('button', { name: 'Comments' }).click()
+  await viewer.getByPlaceholder('Report an issue…').fill('These are last year’s prices')
+  await app.keyboard.press('Enter')
+  await mira.getByRole('button', { name: 'Comments, 1 open' }).click()
+  await mira.getByText('These are last year’s prices').waitFor()
+  expect(await viewer.getByRole('button', { name: /^Resolve:/ }).count()).toBe(0)
+  await mira.getByRole('button', { name: /^Resolve:/ }).click()
+  await viewer.getByText('No open comments').waitFor()
+
+  // It is taken back while she looks at it.
+  await choose(mira, 'Only me')
+  await mira.locator('[data-share-state="private"]').waitFor()
+  await viewer.getByPlaceholder('Report an issue…').fill('And the opening hours')
+  await app.keyboard.press('Enter')
+  await viewer.getByText('This artifact was not found.').waitFor()
+  await viewer.getByText('And the opening hours').waitFor()
+})
+
+test('a colleague duplicates an app, and reads a project', async () => {
+  const { mira, aino, wish } = await colleagues()
+  await ask(mira, 'live-app')
+  await mira.locator('.rail').getByRole('button', { name: 'Artifact actions' }).click()
+  await mira.getByText('Let others duplicate…').click()
+  await mira.getByLabel("Colleague's email").fill('aino@example.com')
+  await mira.keyboard.press('Enter')
+  await mira.getByText('aino@example.com can now duplicate it.').waitFor()
+
+  const app = await visit(aino.context(), 'Aino Salmi')
+  await app.getByRole('button', { name: 'Live Artifacts' }).click()
+  await app.getByText('From mira@example.com').waitFor()
+  await app.getByRole('button', { name: /^Duplicate / }).click()
+  await app.getByRole('dialog').getByRole('button', { name: 'Duplicate' }).click()
+  await app.getByText('Duplicated from mira@example.com').waitFor()
+  await app.getByRole('button', { name: /^You have a copy of/ }).waitFor()
+
+  // An operator opens a project to all, and takes that back while somebody reads there.
+  await mira.keyboard.press('Escape')
+  await mira.locator('.rail').getByRole('button', { name: 'Instructions' }).click()
+  await mira.getByRole('button', { name: 'Edit', exact: true }).click()
+  await mira.getByRole('dialog').getByRole('textbox').fill('Write as bakers talk')
+  await mira.getByRole('button', { name: 'Save', exact: true }).click()
+  await mira.getByRole('button', { name: 'Edit', exact: true }).waitFor()
+  await wish({ openProjects: ['general'] })
+  await app.reload()
+  await app.getByRole('button', { name: 'Projects' }).click()
+  const shared = app.locator('.project', { hasText: 'Shared with you · Read only' })
+  await shared.getByRole('button', { name: 'General' }).click()
+  await app.getByRole('button', { name: '.vekko/vekko.md' }).click()
+  await app.getByText('Write as bakers talk').waitFor()
+  await wish()
+  await app.getByText('This shared project is unavailable.').waitFor()
 })

@@ -4,25 +4,17 @@ import { json, notFound, refuse } from '../../../node/http/replies'
 import { route } from '../../../node/http/router'
 import { openRunningApps } from '../../publishing/running-apps'
 import { isLiveApp } from '../../store/artifacts'
-import type { Collection, Item } from '../../../node/collection'
+import type { LiveAppShare } from '../../store/live-app-shares'
 import type { Stores } from '../../stores'
 
-interface Share extends Item {
-  readonly app: string
-  readonly slug: string
-  readonly email: string | null
-  readonly everyone: boolean
-  readonly sharedAt: string
-}
-
 /** Apps that run, and who may have a copy. Nobody else is on this server, so nobody takes one. */
-export function liveAppRoutes({ artifacts }: Stores, shares: Collection<Share>) {
+export function liveAppRoutes({ artifacts, liveAppShares: shares }: Stores) {
   const run = openRunningApps()
   const appOf = (slug: string) => {
     const artifact = artifacts.find(slug)
     return artifact && isLiveApp(artifact) ? artifact : undefined
   }
-  const shown = ({ id, ...share }: Share) => ({ shareId: id, ...share })
+  const shown = ({ id, ...share }: LiveAppShare) => ({ shareId: id, ...share })
 
   return [
     route('GET /live-apps/mine', async () => {

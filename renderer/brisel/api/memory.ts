@@ -7,7 +7,7 @@ import {
   type GroupedMemory,
   type MemoryFile,
 } from '../lib/memory-files'
-import type { ProjectRecord } from '../lib/projects'
+import { ownProjectNamed, type ProjectRecord } from '../lib/projects'
 import { apiJson, dedupeRequest, sending, whenRefused, withQuery } from './core'
 import { fetchProjects } from './projects'
 
@@ -21,7 +21,7 @@ async function projectIdOf(project: MemoryProject): Promise<string | undefined> 
   if (typeof project === 'object') return project.id
   if (normalizeUuid(project)) return project
   const projects = await listProjects()
-  return projects.find(({ path, name }) => path === project || name === project)?.id
+  return (projects.find(({ path }) => path === project) ?? ownProjectNamed(project, projects))?.id
 }
 
 /** What the agent remembers everywhere, and in a project. */

@@ -1,5 +1,5 @@
 import { isRecord, type JsonRecord, recordsOf, textOf } from '../../../shared/json'
-import { readProject, type ProjectRecord } from '../lib/projects'
+import { ownProjectNamed, readProject, type ProjectRecord } from '../lib/projects'
 import { shaped, type Shaped } from '../lib/records'
 import {
   BASE,
@@ -47,8 +47,7 @@ const nameOf = (project: ProjectRef): string | undefined =>
 async function idOf(project: ProjectRef): Promise<string | undefined> {
   if (typeof project === 'object' && project.id) return project.id
   // A server that does not answer must not make a project look as if it were gone.
-  const projects = await listProjects()
-  return projects.find(({ name }) => name === nameOf(project))?.id
+  return ownProjectNamed(nameOf(project), await listProjects())?.id
 }
 
 export async function renameProject(project: ProjectRef, name: string): Promise<ProjectRecord> {

@@ -24,6 +24,12 @@ export const readProject = (record: JsonRecord): ProjectRecord => shaped(record,
 export const isRunnableProject = (project: ProjectRecord | null | undefined): boolean =>
   Boolean(project) && !project?.shared && project?.capabilities?.['canRun'] !== false
 
+/** The person's own. What others share may go by the same name. */
+export const ownProjectNamed = (
+  name: string | null | undefined,
+  all: readonly ProjectRecord[],
+): ProjectRecord | undefined => all.find((one) => !one.shared && one.name === name)
+
 /** The project that always stays, and that takes what has no other. */
 export const isGeneralProject = (name: string | null | undefined, isWeb = host.isWeb): boolean =>
   name === 'general' || (!isWeb && name === 'default')

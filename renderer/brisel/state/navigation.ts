@@ -1,5 +1,5 @@
 /** Moves between the App's screens. The address follows: see `address.ts`. */
-import type { ProjectRecord } from '../lib/projects'
+import { ownProjectNamed, type ProjectRecord } from '../lib/projects'
 import { onCodeModeChange, readCodeModePreference } from '../lib/settings/code-mode-preference'
 import {
   composerPrefill,
@@ -49,7 +49,7 @@ export function startTaskIn(project: ProjectRecord): void {
 /** Starts a new task with a text in its composer. What stood there comes back when that is undone. */
 export function prefillNewTask(text: string, projectName = 'general'): void {
   toChat()
-  const project = projects.get().find(({ name }) => name === projectName)
+  const project = ownProjectNamed(projectName, projects.get())
   if (project) selectedProject.set(project)
   select({ route: 'home', activeTaskId: null })
   prefillComposer({ text })

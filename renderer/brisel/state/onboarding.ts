@@ -90,9 +90,9 @@ export function closeArtifactTip(): void {
   dismissArtifactTip()
 }
 
-/** What colleagues share is nobody's first artifact. */
+/** What colleagues share is nobody's first artifact, nor is a copy of it. */
 const isOwnWork = (artifact: ArtifactRecord): boolean =>
-  !isWidgetArtifact(artifact) && artifactSection(artifact) === 'mine'
+  !isWidgetArtifact(artifact) && !artifact.receivedFrom && artifactSection(artifact) === 'mine'
 
 /** Shows where artifacts are, once there is one. Who has some at the start knows it. */
 export function watchFirstArtifact(): () => void {

@@ -9,7 +9,7 @@ import type { Account, Accounts } from '../accounts'
 import { isColleague, teamsIn } from '../directory'
 import { forSignedIn } from '../signed-in'
 import type { Tokens } from '../tokens'
-import { accessRecord, isMeantFor, readAccess, readLook } from './publication'
+import { accessRecord, isMeantFor, readAccess, readLook, REVIEWER } from './publication'
 import type { Publication } from './publication'
 import type { Publications } from './store'
 import { statsOf, visitsOfViewer } from './visits'
@@ -29,20 +29,23 @@ const record = (publication: Publication, host: string) => ({
   })),
 })
 
+/** Where a colleague's app reads it. An app runs at an address of its own, a document in its page. */
+function draftOf({ artifact, look }: Publication) {
+  if (look.ext === '' || look.type.startsWith('fullstack-')) return {}
+  const draft = `/api/v1/artifacts/drafts/shared/${artifact}/${encodeURIComponent(look.primary)}`
+  return { draftUrl: draft, serveUrl: draft }
+}
+
 /** An artifact of somebody else's, as lists show it. */
 const colleagueRecord = (publication: Publication, host: string) => ({
   ...accessRecord(publication),
+  ...draftOf(publication),
   id: publication.artifact,
   title: publication.title,
   ...readLook(publication.look, publication.entry),
   publishedUrl: `http://${host}/pages/${publication.slug}`,
   mtime: Date.parse(publication.versions[0]?.publishedAt ?? ''),
-  capabilities: {
-    role: 'reviewer',
-    ownerUserId: publication.owner,
-    canEdit: false,
-    canDelete: false,
-  },
+  capabilities: { ...REVIEWER, ownerUserId: publication.owner },
 })
 
 /** What an account's own servers do with the pages that it shares. */

@@ -102,6 +102,11 @@ export function admission(publication: Publication, { account, password }: Visit
   return isNamed ? 'open' : 'refused'
 }
 
+/** A password that was right once is asked for at the door. */
+export const isStillLetIn = (publication: Publication, account: Account): boolean =>
+  publication.access.mode !== 'restricted' ||
+  admission(publication, { account, password: '' }) === 'open'
+
 /** Its owner knows them: they read all that is said there, not just what they take part in. */
 export const isKnownReader = (
   { owner, organization, access }: Publication,
@@ -117,6 +122,15 @@ export const isMeantFor = (publication: Publication, account: Account): boolean 
   publication.organization === account.activeOrganization &&
   publication.access.mode === 'restricted' &&
   admission(publication, { account, password: '' }) === 'open'
+
+/** What colleagues may do with it in their own app. */
+export const REVIEWER = {
+  role: 'reviewer',
+  canPreview: true,
+  canComment: true,
+  canEdit: false,
+  canDelete: false,
+}
 
 /** As the app reads it. */
 export const accessRecord = ({ access }: Publication) => ({

@@ -10,7 +10,7 @@ import { freeName, inside, orIfMissing, writeWhole } from '../../../node/files'
 import { openCollection } from '../../../node/collection'
 import { slugOf } from '../../../local-server/store/projects'
 import type { Account } from '../accounts'
-import { isKnownReader } from './publication'
+import { isKnownReader, isStillLetIn } from './publication'
 import type { Publication } from './publication'
 import type { Visit } from './visits'
 
@@ -103,8 +103,14 @@ export async function openPublications(folder: string | null): Promise<Publicati
     },
     file: (publication, path) => inside(join(homeOf(publication), publication.current), path),
     comments(publication, reader) {
-      const seesAll = !reader || isKnownReader(publication, reader)
-      return discussions.of(publication.id, (one) => seesAll || takesPart(reader.id, one))
+      // Who follows them may lose the right to it meanwhile.
+      const isMeant = (one: Thread) => {
+        const now = publications.get(publication.id)
+        if (!reader) return true
+        if (!now || !isStillLetIn(now, reader)) return false
+        return isKnownReader(now, reader) || takesPart(reader.id, one)
+      }
+      return discussions.of(publication.id, isMeant)
     },
     async takeOver(publication, { threads, images }) {
       await unpackImages(imagesOf(publication), images)

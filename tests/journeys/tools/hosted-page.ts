@@ -21,12 +21,13 @@ export const PHONE: BrowserContextOptions = {
 
 /** The hosted page as a deployment serves it, and a browser to visit it with. Both end with the test. */
 export async function startHostedPage(device = DESK) {
-  const { url } = await startHosted(join(dist, 'web'))
+  const { url, wish } = await startHosted(join(dist, 'web'))
   const browser = await openBrowser({
     args: [`--host-resolver-rules=MAP *.localhost:${NAMED_PORT} ${new URL(url).host}`],
   })
   onTestFinished(() => browser.close())
   return {
+    wish,
     browser: await browser.newContext(device),
     /** Somebody else's, who shares nothing with it. */
     otherBrowser: () => browser.newContext(device),

@@ -5,6 +5,7 @@ import { Modal, ModalHeader } from '../../../ui'
 import type { SavedConnection } from '../../api/connections/connectors'
 import { projectDisplayName } from '../../lib/project-names'
 import type { DialogProps } from '../../state/dialogs'
+import { ownProjectNamed } from '../../lib/projects'
 import { projects } from '../../state/store/projects'
 import { SharePointImportForm } from './SharePointImportForm'
 import { type ImportResult, SharePointImportResult } from './SharePointImportResult'
@@ -19,7 +20,7 @@ export function SharePointImportModal(props: SharePointImportModalProps) {
   const t = useTexts('library')
   const [busy, setBusy] = useState(false)
   const [result, setResult] = useState<ImportResult | null>(null)
-  const project = useStore(projects).find(({ name }) => name === projectName)
+  const project = ownProjectNamed(projectName, useStore(projects))
   const projectLabel = project ? projectDisplayName(project) : projectName
   const close = () => onClose()
   return (

@@ -5,6 +5,7 @@ import type { TaskRecord } from '../../lib/turn/types'
 import { reloadArtifacts } from '../data/artifacts'
 import { reloadProjects } from '../data/projects'
 import { reloadTasks } from '../data/refresh'
+import { ownProjectNamed } from '../../lib/projects'
 import { projects } from '../store/projects'
 import { changeTask } from '../store/tasks'
 import { tellUpdateFailure } from './tasks'
@@ -24,7 +25,7 @@ export async function moveTask(
   const created = isNew ? await createProject(target) : null
   if (created) await reloadProjects()
   const projectName = created?.name ?? target
-  const project = created ?? projects.get().find(({ name }) => name === target)
+  const project = created ?? ownProjectNamed(target, projects.get())
   showIn(task.id, {
     projectName,
     projectPath: project?.path ?? task.projectPath,

@@ -4,7 +4,7 @@ import { sharedTranslator } from '../../../lib/i18n'
 import { messageOf } from '../../../lib/message-of'
 import { createStore, useStore } from '../../../lib/store'
 import { createProject, deleteProject, renameProject as renameOnServer } from '../../api/projects'
-import type { ProjectRecord } from '../../lib/projects'
+import { ownProjectNamed, type ProjectRecord } from '../../lib/projects'
 import { projectDisplayName } from '../../lib/project-names'
 import { hasCapability } from '../../lib/shared-items'
 import type { TaskRecord } from '../../lib/turn/types'
@@ -29,7 +29,7 @@ interface NewProject {
 export async function createProjectAndSelect(given: NewProject): Promise<ProjectRecord> {
   const created = given.isCreated ? { name: given.name } : await createProject(given.name)
   await reloadProjects()
-  const project = projects.get().find(({ name }) => name === given.name) ?? created
+  const project = ownProjectNamed(given.name, projects.get()) ?? created
   selectedProject.set(project)
   if (!given.isInline) select({ route: 'projects' })
   return project

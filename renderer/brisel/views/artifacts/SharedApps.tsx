@@ -7,13 +7,14 @@ import { ListItem } from '../../components/collection/items'
 import { SharedLiveAppButton } from '../../components/rail/SharedLiveAppsSection'
 import { sharedLiveAppLine } from '../../lib/artifacts/live-apps'
 import { useLiveAppsEnabled } from '../../lib/feature-flags'
+import { ownProjectNamed } from '../../lib/projects'
 import { sharedLiveApps, watchLiveApps } from '../../state/data/live-apps'
 import { projects } from '../../state/store/projects'
 import './artifacts.css'
 
 /** Apps of others, which this person may duplicate into their general project. */
 export function SharedApps() {
-  const general = useStore(projects).find(({ name }) => name === 'general')
+  const general = ownProjectNamed('general', useStore(projects))
   return useLiveAppsEnabled() && general?.id ? <Apps projectId={general.id} /> : null
 }
 
