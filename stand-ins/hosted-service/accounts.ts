@@ -92,8 +92,20 @@ const FIRST: State = {
   sessions: [],
 }
 
-/** Kept in a folder, so that whoever signed in yesterday is still signed in today. */
-export async function openAccounts(folder: string | null): Promise<Accounts> {
+/** Who has left a company works for themselves. */
+const withoutCompanies = (account: Account): Account => {
+  const own = ownOrganization(account.id).id
+  return { ...account, organizations: [own], activeOrganization: own }
+}
+
+/**
+ * Kept in a folder, so that whoever signed in yesterday is still signed in today.
+ * @param hasLeft whose membership has ended
+ */
+export async function openAccounts(
+  folder: string | null,
+  hasLeft: (account: Account) => boolean = () => false,
+): Promise<Accounts> {
   const file = folder && join(folder, 'hosted-service.json')
   const saved = file ? readJsonFile(file) : undefined
   let state = isState(saved) ? saved : FIRST
@@ -102,7 +114,8 @@ export async function openAccounts(folder: string | null): Promise<Accounts> {
     state = { ...state, ...next }
     if (file) await inTurn(() => writeJson(file, state))
   }
-  const get = (id: string) => state.accounts.find((candidate) => candidate.id === id)
+  const list = () => state.accounts.map((one) => (hasLeft(one) ? withoutCompanies(one) : one))
+  const get = (id: string) => list().find((candidate) => candidate.id === id)
   const openSession = async (id: string, browser?: string) => {
     // Clients in pages read it as a token, though it says nothing.
     const refreshToken = `e30.e30.${randomBytes(32).toString('base64url')}`
@@ -116,7 +129,7 @@ export async function openAccounts(folder: string | null): Promise<Accounts> {
     organizations.flatMap((id) => state.organizations.filter((known) => known.id === id))
 
   return {
-    list: () => state.accounts,
+    list,
     get,
     organizationsOf,
     companyOf: (account) =>

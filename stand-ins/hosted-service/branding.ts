@@ -7,6 +7,7 @@ import { json, refuse } from '../../node/http/replies'
 import { route } from '../../node/http/router'
 import { organizationId } from './accounts'
 import type { Account, Accounts, Organization } from './accounts'
+import { isAdmin } from './directory'
 import { iconAddress } from './organization-icons/icons'
 import { forSignedIn } from './signed-in'
 import type { Tokens } from './tokens'
@@ -16,9 +17,6 @@ const FIRST: JsonRecord = {
   [organizationId('nordlicht')]: { accent: '#c2571b' },
   [organizationId('harbour-market')]: { accent: '#3b6fd4' },
 }
-
-/** Who may change it. Their colleagues are refused. */
-const ADMINS: ReadonlySet<string> = new Set(['mira'])
 
 const titleOf = (look: JsonRecord, { displayName }: Organization): string | null =>
   look.sidebar_title_mode === 'none' ? null : asText(look.sidebar_title) || displayName
@@ -38,7 +36,7 @@ export function brandingRoutes(accounts: Accounts, tokens: Tokens, folder: strin
     const look = lookOf(organization)
     return {
       enabled: true,
-      can_edit: ADMINS.has(account.id),
+      can_edit: isAdmin(account),
       org_name: organization.displayName,
       sidebar_title: titleOf(look, organization),
       icon_url: iconAddress(call, organization),
@@ -59,7 +57,7 @@ export function brandingRoutes(accounts: Accounts, tokens: Tokens, folder: strin
       'PUT /v1/organizations/branding/appearance',
       signedIn(async (account, call) => {
         const company = accounts.companyOf(account)
-        if (!company || !ADMINS.has(account.id)) return refuse(403, '')
+        if (!company || !isAdmin(account)) return refuse(403, '')
         const changes = await call.json()
         looks = { ...looks, [company.id]: { ...lookOf(company), ...changes } }
         if (file) await inTurn(() => writeJson(file, looks))

@@ -21,6 +21,9 @@ export const teamsIn = (organization: string): readonly Team[] =>
     id: `${organization}:${team.displayName.toLowerCase()}`,
   }))
 
+/** Who decides about their company. Their colleagues are refused. */
+export const isAdmin = ({ id }: Account): boolean => id === 'mira'
+
 export const isColleague = (account: Account, organization: string): boolean =>
   account.organizations.includes(organization)
 

@@ -18,6 +18,7 @@ import { otherServiceRoutes } from './other-services/routes'
 import { publicationRoutes } from './publications/owner-routes'
 import { openPublications } from './publications/store'
 import { visitorRoutes } from './publications/visitor-routes'
+import { answerOfWebsite } from './publications/websites'
 import { answerOfSite } from './sites/sites'
 import { keptKey, openTokens } from './tokens'
 import { openTrial, TRIAL_PATH } from './trial'
@@ -34,9 +35,9 @@ export async function createHostedService({
   /** A build of the hosted page, served under a name of its own. */
   readonly page?: string
 }): Promise<Server> {
-  const accounts = await openAccounts(folder)
-  const tokens = openTokens(folder ? await keptKey(folder) : undefined)
   const trial = openTrial()
+  const accounts = await openAccounts(folder, ({ email }) => trial.wishes().left.includes(email))
+  const tokens = openTokens(folder ? await keptKey(folder) : undefined)
   const publications = await openPublications(folder)
   const routes = [
     ...trial.routes,
@@ -53,7 +54,7 @@ export async function createHostedService({
     if (!IS_OWN_NAME.test(request.headers.host ?? '')) {
       return refuse(421, 'This service has other names.', 'wrong_host')
     }
-    const site = answerOfSite(request, url)
+    const site = answerOfSite(request, url) ?? answerOfWebsite(publications, request, url)
     if (site) return site
     const met = url.pathname === TRIAL_PATH ? null : await trial.meet(url.pathname)
     if (met === 'cut') request.socket.destroy()

@@ -14,6 +14,8 @@ export interface Wishes {
   readonly away: boolean
   /** The organisations whose members may not use the agent. */
   readonly unpaid: readonly string[]
+  /** The e-mail addresses of those whose membership in companies has ended. */
+  readonly left: readonly string[]
   /** The names of projects that all colleagues of their owners may read. */
   readonly openProjects: readonly string[]
 }
@@ -31,6 +33,7 @@ const WELL: Wishes = {
   refuse: null,
   away: false,
   unpaid: [],
+  left: [],
   openProjects: [],
 }
 export const TRIAL_PATH = '/trial'
@@ -65,5 +68,6 @@ const read = ({ refuse: refusal, ...wishes }: JsonRecord): Wishes => ({
     : null,
   away: wishes.away === true,
   unpaid: asList(wishes.unpaid).map(asText),
+  left: asList(wishes.left).map(asText),
   openProjects: asList(wishes.openProjects).map(asText),
 })

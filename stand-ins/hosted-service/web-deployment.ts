@@ -20,7 +20,7 @@ import type { Account, Accounts, Organization } from './accounts'
 import { openColleagueSkills } from './colleague-skills'
 import { sharedAppRoutes, sharedProjectRoutes } from './colleagues'
 import { openDatabases } from './databases'
-import { isColleague } from './directory'
+import { isAdmin, isColleague } from './directory'
 import pickerWidget from './other-services/picker-widget.js?raw'
 import { OTHER_SERVICES } from './other-services/routes'
 import { reviewerRoutes } from './publications/reviewer-routes'
@@ -77,7 +77,7 @@ export function webDeployment(deployment: Deployment): Answer {
     const member = admit(request, deployment)
     if ('refusal' in member) return member.refusal
     const routes = [
-      ...ownRoutes(member.organization),
+      ...ownRoutes(member),
       ...noCodeMode,
       ...databases.routesOf(member.organization.id),
       ...reviewerRoutes(deployment.publications, member.account, path),
@@ -120,9 +120,11 @@ export function greetPage({ method, headers }: IncomingMessage, response: Server
 
 // --- Who may come in --------------------------------------------------------------------------
 
-type Member =
-  | { readonly account: Account; readonly organization: Organization }
-  | { readonly refusal: Reply }
+interface Admitted {
+  readonly account: Account
+  readonly organization: Organization
+}
+type Member = Admitted | { readonly refusal: Reply }
 
 /** A page that still works for another organisation must load anew before it does anything. */
 const RELOAD: Reply = {
@@ -147,7 +149,7 @@ function admit(request: IncomingMessage, { accounts, tokens }: Deployment): Memb
 
 // --- What it answers itself -------------------------------------------------------------------
 
-const ownRoutes = ({ name }: Organization) => [
+const ownRoutes = ({ account, organization: { name } }: Admitted) => [
   route('GET /health', () =>
     json({
       status: 'ok',
@@ -164,8 +166,13 @@ const ownRoutes = ({ name }: Organization) => [
   ),
   route('GET /skills/sharing-capabilities', () => {
     const enabled = !name.startsWith('personal_')
-    const [canShareArtifactsOrg, canShareSkillsOrg] = [enabled, enabled]
-    return json({ enabled, canShareArtifactsOrg, canShareSkillsOrg, canWriteSkillsOrg: enabled })
+    const canShare = enabled && isAdmin(account)
+    return json({
+      enabled,
+      canShareArtifactsOrg: canShare,
+      canShareSkillsOrg: canShare,
+      canWriteSkillsOrg: canShare,
+    })
   }),
   route('GET /settings/install-status', () =>
     json({ vekkoInstalled: true, serverDepsReady: true }),

@@ -36,13 +36,14 @@ Element.prototype.attachShadow = function (init) {
 
 /** Mira works, and Aino opens what she is sent. */
 async function colleagues() {
-  const { browser, otherBrowser, wish } = await startHostedPage()
+  const { browser, otherBrowser, wish, url } = await startHostedPage()
   const mira = await visit(browser, 'Mira Lund')
   const aino = await reader(await otherBrowser())
   return {
     mira,
     aino,
     wish,
+    url,
     shown: aino.frameLocator('iframe'),
     meet: async (link: string) => {
       await aino.goto(link)
@@ -248,7 +249,6 @@ test('a colleague duplicates an app, and reads a project', async () => {
   // An operator opens a project to all, and takes that back while somebody reads there.
   await mira.keyboard.press('Escape')
   await mira.locator('.rail').getByRole('button', { name: 'Instructions' }).click()
-  await mira.getByRole('button', { name: 'Edit', exact: true }).click()
   await mira.getByRole('dialog').getByRole('textbox').fill('Write as bakers talk')
   await mira.getByRole('button', { name: 'Save', exact: true }).click()
   await mira.getByRole('button', { name: 'Edit', exact: true }).waitFor()
@@ -261,4 +261,40 @@ test('a colleague duplicates an app, and reads a project', async () => {
   await app.getByText('Write as bakers talk').waitFor()
   await wish()
   await app.getByText('This shared project is unavailable.').waitFor()
+})
+
+test('a website, a letter, and what only admins and members may do', async () => {
+  const { mira, aino, wish, url } = await colleagues()
+  for (const page of [mira, aino]) page.setDefaultTimeout(30_000)
+  await ask(mira, 'page')
+  await mira.getByRole('button', { name: 'Open preview: Nordlicht Bakery' }).click()
+  await choose(mira, 'Public website')
+  await mira.getByText('Website address').waitFor()
+  const link = await mira.locator('.share-link-text').getAttribute('title')
+  expect(link).toContain('//nordlicht-bakery.')
+  await aino.goto(link ?? '')
+  await aino.getByText('Bread that').waitFor()
+  await mira.keyboard.press('Escape')
+
+  const app = await visit(aino.context(), 'Aino Salmi')
+  app.setDefaultTimeout(30_000)
+  await ask(app, 'page')
+  await app.getByRole('button', { name: 'Open preview: Nordlicht Bakery' }).click()
+  await app.locator('[data-share-state]').click()
+  await app.locator('.access-trigger').click()
+  await app.getByTestId('org-option-locked').waitFor()
+  await app.getByText('Specific').click()
+  await app.keyboard.type('mira@example.com')
+  await app.keyboard.press('Enter')
+  await app.keyboard.press('Escape')
+  await app.locator('.share-foot .btn.primary').click()
+  await app.getByRole('button', { name: 'Notify', exact: true }).click()
+  await app.getByText('Website URL').waitFor()
+  await aino.goto(`${url}/letters`)
+  await aino.getByText('To mira@example.com: Aino Salmi shares').waitFor()
+
+  // Her page notices by itself that she has left, and works for her alone.
+  await wish({ left: ['aino@example.com'] })
+  await app.getByText('Aino Salmi · Personal').waitFor()
+  await app.screenshot({ path: '/tmp/f5-left.png' })
 })

@@ -1,4 +1,4 @@
-import { asText, isRecord, recordsOf } from '../../../shared/json'
+import { asRecord, asText, isRecord, recordsOf } from '../../../shared/json'
 import { showImage, takeImage } from '../../../local-server/comments/images'
 import { commentRoutes } from '../../../local-server/comments/routes'
 import type { Call } from '../../../node/http/calls'
@@ -6,19 +6,21 @@ import { json, notFound, refuse } from '../../../node/http/replies'
 import type { Reply } from '../../../node/http/replies'
 import { route } from '../../../node/http/router'
 import type { Account, Accounts } from '../accounts'
-import { isColleague, teamsIn } from '../directory'
+import { isAdmin, isColleague, teamsIn } from '../directory'
 import { forSignedIn } from '../signed-in'
 import type { Tokens } from '../tokens'
 import { accessRecord, isMeantFor, readAccess, readLook, REVIEWER } from './publication'
-import type { Publication } from './publication'
+import type { Access, Publication } from './publication'
+import { openLetters } from './letters'
 import type { Publications } from './store'
+import { addressOf } from './websites'
 import { statsOf, visitsOfViewer } from './visits'
 
 const AT = '/v1/publications/{artifact}' as const
 
 const record = (publication: Publication, host: string) => ({
   ...accessRecord(publication),
-  url: `http://${host}/pages/${publication.slug}`,
+  url: addressOf(publication, host),
   artifactKey: `artifact/${publication.artifact}`,
   reportId: publication.id,
   tracking: publication.tracking,
@@ -43,13 +45,14 @@ const colleagueRecord = (publication: Publication, host: string) => ({
   id: publication.artifact,
   title: publication.title,
   ...readLook(publication.look, publication.entry),
-  publishedUrl: `http://${host}/pages/${publication.slug}`,
+  publishedUrl: addressOf(publication, host),
   mtime: Date.parse(publication.versions[0]?.publishedAt ?? ''),
   capabilities: { ...REVIEWER, ownerUserId: publication.owner },
 })
 
 /** What an account's own servers do with the pages that it shares. */
 export function publicationRoutes(accounts: Accounts, tokens: Tokens, publications: Publications) {
+  const letters = openLetters(accounts)
   const signedIn = forSignedIn(accounts, tokens)
   const hostOf = ({ headers }: Call) => headers.host ?? '127.0.0.1'
   const onPage = (
@@ -61,6 +64,7 @@ export function publicationRoutes(accounts: Accounts, tokens: Tokens, publicatio
     })
 
   return [
+    ...letters.routes,
     route(
       'GET /v1/publications',
       signedIn((account, call) =>
@@ -80,6 +84,7 @@ export function publicationRoutes(accounts: Accounts, tokens: Tokens, publicatio
         const known = publications.find(account.id, artifact)
         const asked = isRecord(access) ? readAccess(access) : known?.access
         if (!asked) return refuse(400, 'Nobody said who may open the page.')
+        if (isForAdmins(asked, account, known)) return FOR_ADMINS
         const page = {
           artifact,
           title: asText(title),
@@ -89,7 +94,9 @@ export function publicationRoutes(accounts: Accounts, tokens: Tokens, publicatio
         }
         const publication = await publications.publish(account, page, readFiles(files))
         await publications.takeOver(publication, said)
-        return json(record(publication, hostOf(call)))
+        const answer = record(publication, hostOf(call))
+        letters.tell(account, asRecord(access), { title: publication.title, link: answer.url })
+        return json(answer)
       }),
     ),
     route(
@@ -98,17 +105,21 @@ export function publicationRoutes(accounts: Accounts, tokens: Tokens, publicatio
     ),
     route(
       `PATCH ${AT}`,
-      onPage(async (publication, call) => {
+      onPage(async (publication, call, account) => {
         const { access, current, tracking, ...said } = await call.json()
+        const asked = isRecord(access) ? readAccess(access) : publication.access
+        if (isForAdmins(asked, account, publication)) return FOR_ADMINS
         await publications.takeOver(publication, said)
         const isKnown = publication.versions.some(({ md5 }) => md5 === current)
         const changed = await publications.save({
           ...publication,
-          ...(isRecord(access) && { access: readAccess(access) }),
+          access: asked,
           ...(isKnown && { current: asText(current) }),
           ...(typeof tracking === 'boolean' && { tracking }),
         })
-        return json(record(changed, hostOf(call)))
+        const answer = record(changed, hostOf(call))
+        letters.tell(account, asRecord(access), { title: changed.title, link: answer.url })
+        return json(answer)
       }),
     ),
     /** The comments go back to whoever had them before. */
@@ -188,6 +199,16 @@ export function publicationRoutes(accounts: Accounts, tokens: Tokens, publicatio
     ),
   ]
 }
+
+/** Whether it would newly reach a whole company, which only its admins may do. */
+const isForAdmins = (asked: Access, account: Account, known?: Publication): boolean =>
+  asked.orgAllowed && !known?.access.orgAllowed && !isAdmin(account)
+
+const FOR_ADMINS = refuse(
+  403,
+  'Your role can’t share with everyone in the organization.',
+  'share_org_required',
+)
 
 const readFiles = (files: unknown) =>
   recordsOf(files).map(({ path, content }) => ({

@@ -27,6 +27,7 @@ export async function startHostedPage(device = DESK) {
   })
   onTestFinished(() => browser.close())
   return {
+    url,
     wish,
     browser: await browser.newContext(device),
     /** Somebody else's, who shares nothing with it. */
