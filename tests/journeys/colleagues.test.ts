@@ -265,7 +265,6 @@ test('a colleague duplicates an app, and reads a project', async () => {
 
 test('a website, a letter, and what only admins and members may do', async () => {
   const { mira, aino, wish, url } = await colleagues()
-  for (const page of [mira, aino]) page.setDefaultTimeout(30_000)
   await ask(mira, 'page')
   await mira.getByRole('button', { name: 'Open preview: Nordlicht Bakery' }).click()
   await choose(mira, 'Public website')
@@ -277,7 +276,6 @@ test('a website, a letter, and what only admins and members may do', async () =>
   await mira.keyboard.press('Escape')
 
   const app = await visit(aino.context(), 'Aino Salmi')
-  app.setDefaultTimeout(30_000)
   await ask(app, 'page')
   await app.getByRole('button', { name: 'Open preview: Nordlicht Bakery' }).click()
   await app.locator('[data-share-state]').click()
@@ -295,6 +293,5 @@ test('a website, a letter, and what only admins and members may do', async () =>
 
   // Her page notices by itself that she has left, and works for her alone.
   await wish({ left: ['aino@example.com'] })
-  await app.getByText('Aino Salmi · Personal').waitFor()
-  await app.screenshot({ path: '/tmp/f5-left.png' })
+  await app.locator('.user-menu', { hasText: 'Personal' }).waitFor()
 })
