@@ -26,7 +26,7 @@ export function DocBody(props: DocBodyProps) {
   const { doc, tab, editable, apply, noteTyping } = props
   const t = useTexts('docs')
   const page = useRef<HTMLElement>(null)
-  const [editor] = useState(() => new DocEditor(new RowStore(rowsOf(props, NONE))))
+  const [editor] = useState(() => new DocEditor(new RowStore(rowsOf(props, NONE).rows)))
   const [handlers] = useState(() => handlersFor(editor))
   const asked = useStore(editor.composer)?.blockIds ?? NONE
   useLayoutEffect(() => {

@@ -47,6 +47,12 @@ function chartSources(tab: DocTab, former: DocTab | undefined): DocTab {
   return isSame ? former : { ...tab, blocks }
 }
 
+interface DrawnRows {
+  readonly rows: Rows
+  /** The blocks whose rows are new. To look for them afterwards would be one more way through all. */
+  readonly changed: readonly string[]
+}
+
 /**
  * A row that stays as it was is the same object as before, and is not drawn again.
  * @param isWriting only blocks have changed: nearly all rows are as they were, which shows at once
@@ -56,11 +62,12 @@ export function rowsOf(
   asked: readonly string[],
   former?: Rows,
   isWriting = false,
-): Rows {
+): DrawnRows {
   const { tab, editable, agentLive = false, flash, changed, commented, highlighted } = props
   const numbers = listNumbers(tab.blocks)
   const lonely = tab.blocks.length === 1
   const rows = new Map<string, Row>()
+  const news: string[] = []
   let below: BlockType | undefined
   let sources: DocTab | undefined
   for (const block of tab.blocks) {
@@ -87,10 +94,12 @@ export function rowsOf(
       commented: commented?.has(id) ?? false,
       selected: (highlighted?.has(id) ?? false) || asked.includes(id),
     }
-    rows.set(id, before && isSameRow(before, row) ? before : row)
+    const isSame = before !== undefined && isSameRow(before, row)
+    rows.set(id, isSame ? before : row)
+    if (!isSame) news.push(id)
     below = type
   }
-  return rows
+  return { rows, changed: news }
 }
 
 /** All of a body's props that its rows are made of, but for the blocks. */
@@ -153,10 +162,9 @@ export class RowStore {
     const isWriting = isSameAround(this.shown, shown)
     if (isWriting && this.shown?.props.tab === props.tab) return
     this.shown = shown
-    const former = this.rows
-    this.rows = rowsOf(props, asked, former, isWriting)
-    const changed = new Set<string>()
-    for (const [id, row] of this.rows) if (former.get(id) !== row) changed.add(id)
+    const drawn = rowsOf(props, asked, this.rows, isWriting)
+    this.rows = drawn.rows
+    const changed = new Set(drawn.changed)
     for (const id of changed) this.listeners.get(id)?.()
     if (changed.size > 0) {
       for (const [groups, redraw] of this.groupListeners) {
