@@ -193,7 +193,8 @@ test('a document and a sheet between two colleagues', async () => {
   await app.getByText('Why Team customers left in July').waitFor()
   await expect.poll(() => app.getByText('Everyone at Nordlicht Bakery').count()).toBe(2)
   await app.getByRole('button', { name: 'Budget, first half' }).click()
-  await app.locator('.artifact-viewer').getByText('May and June carry').waitFor()
+  const sheet = app.frameLocator('iframe[name=brisel-document-preview]')
+  await sheet.getByText('May and June carry').first().waitFor()
 })
 
 test('a colleague reviews what was shared in her own app', async () => {
