@@ -44,8 +44,14 @@ function applyFeatures(decision: BootDecision): void {
 }
 
 /** They come with the App, which is loading. */
-const loadLists = async (): Promise<void> =>
-  (await import('../../state/data/refresh')).refreshData()
+async function loadLists(): Promise<void> {
+  const [{ recallSettings }, { refreshData }] = await Promise.all([
+    import('../../state/data/settings'),
+    import('../../state/data/refresh'),
+  ])
+  recallSettings()
+  await refreshData()
+}
 
 async function decide(): Promise<BootTarget> {
   const startedAt = performance.now()

@@ -34,7 +34,11 @@ test('a window begins with the settings as they were, and ends with those that t
   expect(roleRow(first.settings.get(), 'planning').model).toBe('own-model')
 
   vi.resetModules()
-  const { settings, settingsLoaded, reloadSettings, saveSettings } = await import('./settings')
+  const again = await import('./settings')
+  const { settings, settingsLoaded, reloadSettings, saveSettings } = again
+  // Until it is known who is there, the copy may be somebody else's.
+  expect(settings.get().greeting).not.toBe('The ovens are warm')
+  again.recallSettings()
   expect(settings.get().greeting).toBe('The ovens are warm')
   server.answerJson({ detail: 'Starting' }, 503)
   await reloadSettings()
@@ -53,6 +57,7 @@ test('a damaged copy of the settings is no reason not to begin', async () => {
   const cached = { greeting: 'Moin', providers: 'none', recommendedModels: [] }
   localStorage.setItem('vekko.settingsCache', JSON.stringify(cached))
   vi.resetModules()
-  const { settings } = await import('./settings')
+  const { settings, recallSettings } = await import('./settings')
+  recallSettings()
   expect(settings.get()).toMatchObject({ greeting: 'Moin', providers: [], recommendedModels: {} })
 })

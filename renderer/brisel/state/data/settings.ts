@@ -43,9 +43,14 @@ function rememberedSettings(): SettingsRecord {
 const kindOf = (value: unknown): string =>
   value === null ? 'null' : Array.isArray(value) ? 'list' : typeof value
 
-export const settings = createStore<SettingsRecord>(rememberedSettings())
+export const settings = createStore<SettingsRecord>(STANDARDS)
 /** Whether the server has told them since the page began. */
 export const settingsLoaded = createStore(false)
+
+/** Once it is known who is there: what somebody else has left is gone by then. */
+export function recallSettings(): void {
+  if (!settingsLoaded.get()) settings.set(rememberedSettings())
+}
 
 const DEFAULT_HARNESS = 'vekko'
 
