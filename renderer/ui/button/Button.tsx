@@ -24,7 +24,8 @@ export function Button({
   block = false,
   busy = false,
   disabled = false,
-  focusableWhenDisabled = false,
+  // Whoever pressed it by a key is still there when the work is done.
+  focusableWhenDisabled = busy,
   type = 'button',
   className,
   ...rest
@@ -33,8 +34,7 @@ export function Button({
     <ButtonBase
       type={type}
       disabled={disabled || busy}
-      // Whoever pressed it by a key is still there when the work is done.
-      focusableWhenDisabled={busy || focusableWhenDisabled}
+      focusableWhenDisabled={focusableWhenDisabled}
       aria-busy={busy || undefined}
       className={cx(
         'btn',
