@@ -3,6 +3,8 @@ import type { Amount } from './spreadsheet'
 
 /** Anything else that has digits may be a name. */
 const AMOUNT = /^([+\-−]?)[$€£]?((?:0|[1-9][\d,]*)(?:\.\d+)?)(%?)$/
+/** Some people write "€1.35", and others "1.35 €". */
+const UNIT_FIRST = /^[+\-−]?[€¥]/
 const CURRENCY = /[$€£¥]|EUR|USD|GBP|CHF/
 
 type Typed = string | number | Amount
@@ -56,7 +58,7 @@ function typed(written: string, plain: string): Typed {
   return {
     // Written out, so that 7 % is 0.07 and not a hair beside it.
     amount: percent ? Number(`${number}e-2`) : number,
-    format: formatOf(digits, unit),
+    format: formatOf(digits, unit, UNIT_FIRST.test(written)),
   }
 }
 
@@ -82,10 +84,11 @@ function dayOf(written: string): Amount | null {
   }
 }
 
-function formatOf(digits: string, unit: string): string {
+function formatOf(digits: string, unit: string, isUnitFirst: boolean): string {
   // Where a file is read, three decimals are followed by a nought.
   const decimals = digits.replace(/(\.\d{3})0$/, '$1').split('.')[1]?.length ?? 0
   const number = decimals === 0 ? '#,##0' : `#,##0.${'0'.repeat(decimals)}`
   if (unit === '%') return `${number.replace('#,##', '')}%`
-  return unit === '$' || unit === '£' ? `"${unit}"${number}` : `${number} "${unit}"`
+  const isBefore = isUnitFirst || unit === '$' || unit === '£'
+  return isBefore ? `"${unit}"${number}` : `${number} "${unit}"`
 }

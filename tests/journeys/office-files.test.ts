@@ -20,14 +20,14 @@ Flour,"=SUMIF('Sheet 1'!A2:A3,""Flour"",'Sheet 1'!D2:D3)"`
 /** As it is read again: the formulas below the new row have followed. */
 const COSTS_WITH_SALT = `[Sheet Sheet 1]
 Item,Quantity,Price,Total
-Flour,20,1.35 €,=B2*C2 → 27.00 €
-Yeast,4,0.80 €,=B3*C3 → 3.20 €
-Salt,2,0.45 €,=B4*C4 → 0.90 €
-Total,,,=SUM(D2:D4) → 31.10 €
+Flour,20,€1.35,=B2*C2 → €27.00
+Yeast,4,€0.80,=B3*C3 → €3.20
+Salt,2,€0.45,=B4*C4 → €0.90
+Total,,,=SUM(D2:D4) → €31.10
 [Sheet Summary]
 What,Amount
-All,='Sheet 1'!D5 → 31.10 €
-Flour,"=SUMIF('Sheet 1'!A2:A4,""Flour"",'Sheet 1'!D2:D4) → 27.00 €"`
+All,='Sheet 1'!D5 → €31.10
+Flour,"=SUMIF('Sheet 1'!A2:A4,""Flour"",'Sheet 1'!D2:D4) → €27.00"`
 
 const OFFER = `# Offer for your summer party
 
