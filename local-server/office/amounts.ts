@@ -5,7 +5,9 @@ import type { Amount } from './spreadsheet'
 const AMOUNT = /^([+\-−]?)[$€£]?((?:0|[1-9][\d,]*)(?:\.\d+)?)(%?)$/
 /** Some people write "€1.35", and others "1.35 €". */
 const UNIT_FIRST = /^[+\-−]?[€¥]/
-const CURRENCY = /[$€£¥]|EUR|USD|GBP|CHF/
+/** They follow their figure without a space: "1,200円". */
+const EASTERN_UNIT = /(?<=^[+\-−]?\d[\d.,]*)\s?[円元원]$/
+const CURRENCY = /[$€£¥円元원]|EUR|USD|GBP|CHF/
 
 type Typed = string | number | Amount
 
@@ -15,8 +17,9 @@ export function typedCells(rows: readonly (readonly string[])[]): readonly (read
   const width = rows.reduce((widest, row) => Math.max(widest, row.length), 0)
   const columns = Array.from({ length: width }, (_, at) => {
     const column = rows.map((row) => row[at] ?? '')
+    const figures = column.map((written) => written.replace(EASTERN_UNIT, ''))
     const isFine = column.some((written) => FINE.test(written))
-    return plainFigures(column, texts).map((plain, row) =>
+    return plainFigures(figures, texts).map((plain, row) =>
       plainOf(column[row] ?? '', plain, isFine),
     )
   })
@@ -90,5 +93,6 @@ function formatOf(digits: string, unit: string, isUnitFirst: boolean): string {
   const number = decimals === 0 ? '#,##0' : `#,##0.${'0'.repeat(decimals)}`
   if (unit === '%') return `${number.replace('#,##', '')}%`
   const isBefore = isUnitFirst || unit === '$' || unit === '£'
-  return isBefore ? `"${unit}"${number}` : `${number} "${unit}"`
+  if (isBefore) return `"${unit}"${number}`
+  return /[円元원]/.test(unit) ? `${number}"${unit}"` : `${number} "${unit}"`
 }

@@ -53,7 +53,8 @@ function builtInFormat(id: number): Format {
   return (id >= 14 && id <= 17) || id === 22 ? { kind: 'day' } : null
 }
 
-const UNIT = /[$€£¥%]|EUR|USD|GBP|CHF/
+const UNIT = /[$€£¥%円元원]|EUR|USD|GBP|CHF/
+const WITHOUT_SPACE = /[%円元원]/
 
 function formatOf(code: string): Format {
   const [first = ''] = code.split(';')
@@ -103,7 +104,7 @@ function withUnit(
   const digits = isResult ? exact : unmistakable(exact)
   const minus = value < 0 ? '-' : ''
   if (isBefore) return `${minus}${sign}${digits}`
-  return `${minus}${digits}${sign === '%' ? '' : ' '}${sign}`
+  return `${minus}${digits}${WITHOUT_SPACE.test(sign) ? '' : ' '}${sign}`
 }
 
 const rounded = (size: number, decimals: number) =>

@@ -120,6 +120,23 @@ Spent,='Sheet 1'!D6 → $10.00
 Salt,='Sheet 1'!$D$4 → $0.50`)
 })
 
+test('prices in yen, won and yuan can be counted with, and keep their units', async () => {
+  const { text } = await madeInSteps([
+    calls('create_file', {
+      title: '仕入れ',
+      filename: 'costs.xlsx',
+      content:
+        '品目,数量,単価,合計\n小麦粉,20,"1,200円",=B2*C2\n밀,2,"3,000원",=B3*C3\n面粉,2,1.50元,=B4*C4',
+    }),
+    change('costs.xlsx', ['小麦粉,20,', '小麦粉,10,']),
+  ])
+  expect(text).toBe(`[Sheet Sheet 1]
+品目,数量,単価,合計
+小麦粉,10,1200円,=B2*C2 → 12000円
+밀,2,3000원,=B3*C3 → 6000원
+面粉,2,1.50元,=B4*C4 → 3.00元`)
+})
+
 const LETTER = `# Angebot
 
 Bäckerei Nordlicht
