@@ -9,6 +9,7 @@ import { host } from '../../../platform/host'
 import { trackKeyProvisioningRefused } from '../../lib/analytics/account'
 import { refreshData } from '../data/refresh'
 import { openSettings, settingsPlace } from '../settings-dialog'
+import { refreshOrganizations } from './use-organizations'
 
 const SCOPE = 'renderer.brisel.hooks.useSso'
 
@@ -72,5 +73,5 @@ export async function handleSsoSignIn(): Promise<void> {
     const event = 'sso_finalize_failed_after_sign_in_account_is_authenticated'
     diagnostic(SCOPE, 'WARNING', event, error)
   }
-  await refreshData()
+  await Promise.all([refreshOrganizations(), refreshData()])
 }

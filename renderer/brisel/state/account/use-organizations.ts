@@ -100,6 +100,9 @@ export async function switchOrganization(
   }
 }
 
+/** Reads them again: a sign-in can end in another organisation than it began in. */
+export const refreshOrganizations = (): Promise<boolean> => refresh(list.get().subject)
+
 /** For those who only name it. Null while it is not known, or not wanted. */
 export function useActiveOrganization(subject: string | null, wanted: boolean): QuorlOrg | null {
   const { orgs, activeOrgId, subject: owner } = useStore(list)
