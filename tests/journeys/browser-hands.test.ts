@@ -38,15 +38,11 @@ test('The browser beside the chat can be used by keyboard, left and begun anew',
     const focused = () => app.evaluate('document.activeElement?.textContent')
     const isInPage = () => app.evaluate('!document.hasFocus()')
     const open = async (address: string) => {
-      const field = '[aria-label="What to look up"]'
-      await app.see(field)
-      // The keyboard comes back from the page a moment after the press.
-      const typed = async () => {
-        await app.click(field)
-        await app.type(address)
-        return app.evaluate(`document.querySelector('${field}').value`)
-      }
-      await expect.poll(typed).toBe(address)
+      await app.see('What to look up')
+      await app.click('[aria-label="What to look up"]')
+      await expect.poll(isInPage).toBe(false)
+      // Key by key: a text put in as a whole may still go to the page that had the keyboard last.
+      for (const key of address) await app.press(key)
       await app.press('Enter')
     }
     await app.click('Show browser')

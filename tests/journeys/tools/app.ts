@@ -349,7 +349,9 @@ function keyEvent(keys: string) {
     code:
       isCharacter && /[a-z]/i.test(key) ? `Key${key.toUpperCase()}` : key === ' ' ? 'Space' : key,
     modifiers,
-    windowsVirtualKeyCode: keyCodes[key] ?? key.toUpperCase().charCodeAt(0),
+    // Signs have codes of their own: that of a full stop would be "Delete".
+    windowsVirtualKeyCode:
+      keyCodes[key] ?? (/^[\w ]$/.test(key) ? key.toUpperCase().charCodeAt(0) : 0),
     text,
   }
 }
