@@ -145,7 +145,9 @@ test('what fails in a small app within an answer reaches the model, too', async 
         if (String(address).endsWith('/responses')) globalThis.sent += request?.body
         return send(address, request)
       }
-      void dispatchEvent(new Event('focus'))
+      // The page is read anew, as when somebody scrolls back to it.
+      const frame = document.querySelector('.artifact-inline-preview iframe')
+      frame.src = frame.src
     }`)
     await app.see('.artifact-inline-preview .preview-errors-button')
     await app.click('.composer-frame textarea')
