@@ -1,6 +1,7 @@
 import { createHmac } from 'node:crypto'
 import { rmSync } from 'node:fs'
 import { join } from 'node:path'
+import { trimmedOrNull } from '../../shared/json'
 import { diagnostic } from '../../shared/diagnostics'
 import {
   assertUsableAsPathSegment,
@@ -13,7 +14,6 @@ import {
   quarantineName,
   readClaim,
   readRecord,
-  trimmedText,
   writeClaimRecord,
   writeRecord,
 } from './claims'
@@ -57,9 +57,9 @@ export function readActiveAccount(home: string): ActiveAccount {
   if (!record) return { kind: 'unknown' }
   if (record['unresolved'] === true) return { kind: 'unresolved' }
   if (record['accountId'] === null) {
-    return { kind: 'signed-out', lastAccountId: trimmedText(record['lastAccountId']) }
+    return { kind: 'signed-out', lastAccountId: trimmedOrNull(record['lastAccountId']) }
   }
-  const accountId = trimmedText(record['accountId'])
+  const accountId = trimmedOrNull(record['accountId'])
   return accountId === null ? { kind: 'unknown' } : { kind: 'signed-in', accountId }
 }
 

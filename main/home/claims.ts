@@ -63,11 +63,6 @@ export function makePrivateFolder(path: string): void {
   mkdirSync(path, { recursive: true, mode: 0o700 })
 }
 
-/** A text of a record without the blanks around it, or null where it says nothing. */
-export function trimmedText(value: unknown): string | null {
-  return trimmedOrNull(value)
-}
-
 // --- Claims ----------------------------------------------------------------------------------
 
 /** Who owns a root's stores. A broken claim is never free. */
@@ -88,7 +83,7 @@ const claimedBy = <Key extends string>({ key }: ClaimFile<Key>, id: string): Cla
 export function readClaim<Key extends string>(root: string, file: ClaimFile<Key>): Claim<Key> {
   try {
     const record: unknown = JSON.parse(readFileSync(join(root, file.name), 'utf8'))
-    const id = trimmedText((record as JsonObject | null)?.[file.key])
+    const id = trimmedOrNull((record as JsonObject | null)?.[file.key])
     return id === null ? { kind: 'unreadable' } : claimedBy(file, id)
   } catch (error) {
     return { kind: errorCode(error) === 'ENOENT' ? 'unclaimed' : 'unreadable' }

@@ -1,5 +1,6 @@
 import { rmSync } from 'node:fs'
 import { join } from 'node:path'
+import { trimmedOrNull } from '../../shared/json'
 import {
   assertUsableAsPathSegment,
   type Claim,
@@ -10,7 +11,6 @@ import {
   quarantineName,
   readClaim,
   readRecord,
-  trimmedText,
   writeClaimRecord,
   writeRecord,
 } from './claims'
@@ -37,7 +37,7 @@ export function markOrganizationUnresolvedInMemory(): void {
 /** The organisation as which the account works, or null. */
 export function readActiveOrg(accountRoot: string): string | null {
   if (organizationUnresolved) return null
-  const orgId = trimmedText(readRecord(join(accountRoot, RECORD_FILE))?.['orgId'])
+  const orgId = trimmedOrNull(readRecord(join(accountRoot, RECORD_FILE))?.['orgId'])
   return orgId !== null && isUsableAsPathSegment(orgId) ? orgId : null
 }
 

@@ -27,10 +27,7 @@ export function brandingRoutes(accounts: Accounts, tokens: Tokens, folder: strin
   const saved = file ? readJsonFile(file) : undefined
   let looks: JsonRecord = { ...FIRST, ...asRecord(saved) }
   const inTurn = oneAtATime()
-  const lookOf = ({ id }: Organization): JsonRecord => {
-    const look = looks[id]
-    return asRecord(look)
-  }
+  const lookOf = ({ id }: Organization): JsonRecord => asRecord(looks[id])
 
   const record = (call: Call, account: Account, organization: Organization) => {
     const look = lookOf(organization)

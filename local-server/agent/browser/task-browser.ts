@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto'
 import { setTimeout as wait } from 'node:timers/promises'
 import type { PageAnswer, StepAim } from '../../../shared/browser/page'
 import type { HandOverWaitFor } from '../../../shared/browser/requests'
-import { asList, asRecord, asText, isRecord, type JsonRecord } from '../../../shared/json'
+import { asRecord, asText, isRecord, type JsonRecord, recordsOf } from '../../../shared/json'
 import type { BrowserBridge } from '../../store/browser-bridge'
 import type { Settings } from '../../store/settings'
 import { bridgeClient, BrowserRefusal } from './bridge-client'
@@ -78,8 +78,7 @@ export function openTaskBrowser(
     signal.throwIfAborted()
     return false
   }
-  const rowsOf = async (route: `GET /${string}`) =>
-    asList((await ask(route)).json.tabs).filter(isRecord)
+  const rowsOf = async (route: `GET /${string}`) => recordsOf((await ask(route)).json.tabs)
 
   return {
     id,

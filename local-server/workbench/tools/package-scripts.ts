@@ -62,8 +62,9 @@ const PACKAGES = ['--', `:(glob)**/${PACKAGE}`, ':(exclude,glob)**/node_modules/
 
 /** Whether all that a line runs still stands there as it did when the task began. */
 export async function runsWhatWasThere({ workspaces }: Session, line: string): Promise<boolean> {
+  if (!RUNS_SCRIPTS.test(`${line} `)) return true
   const states = workspaces.map((folder) => isAsBefore(folder, line))
-  return !RUNS_SCRIPTS.test(`${line} `) || (await Promise.all(states)).every(Boolean)
+  return (await Promise.all(states)).every(Boolean)
 }
 
 async function isAsBefore(

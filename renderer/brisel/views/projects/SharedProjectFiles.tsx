@@ -133,6 +133,7 @@ function SharedFile({ projectId, file: { path, name } }: SharedFileProps) {
   const download = async () => {
     try {
       saveBlobAs(await downloadSharedProjectFile(projectId, path), name)
+      setIsUnavailable(false)
     } catch {
       setIsUnavailable(true)
     }

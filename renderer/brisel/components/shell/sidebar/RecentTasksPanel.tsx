@@ -6,12 +6,14 @@ import { Icon, IconButton, Input, Modal } from '../../../../ui'
 import { relativeTimeAgo } from '../../../lib/relative-time'
 import { isAsking } from '../../../lib/turn/open-question'
 import type { TaskRecord } from '../../../lib/turn/types'
+import { refreshData } from '../../../state/data/refresh'
 import type { DialogProps } from '../../../state/dialogs'
 import { selectTask } from '../../../state/navigation'
 import { handleDeleteTask } from '../../../state/settle/delete-task'
 import { selection } from '../../../state/store/selection'
 import { listedTasks, tasksStatus } from '../../../state/store/tasks'
 import { useRunning } from '../../../state/store/work'
+import { LoadFailedNotice } from '../../common/LoadStatus'
 import { recentTasks, tasksByProject } from './recent-tasks'
 import { TaskState } from './TaskState'
 import { useRovingRows } from './use-roving-rows'
@@ -145,10 +147,12 @@ function RecentTask({ task, isCurrent, isTabStop, onFocus, onOpen }: RecentTaskP
 function NothingShown({ isEmpty }: { readonly isEmpty: boolean }) {
   const t = useTexts('shell')
   const status = useStore(tasksStatus)
+  if (isEmpty && status === 'failed') {
+    return <LoadFailedNotice message={t('sidebar.loadFailed')} onRetry={() => void refreshData()} />
+  }
   const note = () => {
     if (!isEmpty) return t('recents.noMatch')
-    if (status === 'loading') return t('sidebar.loadingTasks')
-    return t(status === 'failed' ? 'sidebar.loadFailed' : 'recents.empty')
+    return t(status === 'loading' ? 'sidebar.loadingTasks' : 'recents.empty')
   }
   return <output className="recents-note">{note()}</output>
 }

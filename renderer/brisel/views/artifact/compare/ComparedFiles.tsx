@@ -8,10 +8,10 @@ import { DocumentPreview } from '../../../components/document-preview/DocumentPr
 import { documentPreviewType } from '../../../components/document-preview/preview-type'
 import { artifactFileName } from '../../../lib/artifacts/artifact-files'
 import { isImageArtifact } from '../../../lib/artifacts/artifact-kinds'
+import { openServerFile } from '../../../state/actions/files'
 import {
   downloadAuthResource,
   fetchAuthResource,
-  openAuthenticatedFile,
   useAuthenticatedObjectUrl,
 } from '../../../state/auth-files'
 import { ComparedSides, type ComparedSidesProps } from './ComparedSides'
@@ -56,7 +56,7 @@ function FileVersion({ revision }: { readonly revision: Revision }) {
       // An earlier version lies in no folder, and none should be saved without being asked for.
       fileAction={host.isWeb ? 'open' : 'download'}
       download={() => downloadAuthResource(url, filename)}
-      openInDefaultApp={() => void openAuthenticatedFile(url, { filename }).catch(() => {})}
+      openInDefaultApp={() => void openServerFile(url, filename)}
     />
   )
 }
