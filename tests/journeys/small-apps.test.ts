@@ -135,6 +135,8 @@ test('what fails in a small app within an answer reaches the model, too', async 
     await app.type('/scenario widget')
     await app.press('Enter')
     await app.see('.artifact-inline-preview iframe')
+    // Until it has ended, the agent may still write it.
+    await app.see('Copy response')
     const files = await readdir(app.home, { recursive: true })
     const file = files.find((name) => name.endsWith('morning.html')) ?? ''
     await writeFile(join(app.home, file), '<!doctype html><script>addEntry()</script>')
