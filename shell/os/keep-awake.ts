@@ -3,13 +3,16 @@ import { holdOpen, powerShellArguments } from './run'
 
 /**
  * GNOME asks nobody but its own session manager before it sends an idle machine to sleep. Elsewhere
- * this ends at once, or isn't there.
+ * this ends at once, or isn't there. It takes "--inhibit=suspend" for the command to run.
  */
 const gnomeHolder = [
   'gnome-session-inhibit',
-  '--inhibit=suspend',
-  '--app-id=Brisel',
-  '--reason=A task is running',
+  '--inhibit',
+  'suspend',
+  '--app-id',
+  'Brisel',
+  '--reason',
+  'A task is running',
   'cat',
 ]
 
@@ -30,10 +33,15 @@ const holders: Partial<Record<NodeJS.Platform, readonly string[]>> = {
   ],
 }
 
+/** @param onLost called once nothing holds the machine any more: few have both of Linux's holders */
 export function keepAwake(onLost: () => void): Off {
   const holder = holders[process.platform]
   if (!holder) return () => {}
-  const ends = [holdOpen(holder, undefined, onLost)]
-  if (process.platform === 'linux') ends.push(holdOpen(gnomeHolder))
+  const holding = new Set(process.platform === 'linux' ? [holder, gnomeHolder] : [holder])
+  const ends = [...holding].map((command) =>
+    holdOpen(command, undefined, () => {
+      if (holding.delete(command) && holding.size === 0) onLost()
+    }),
+  )
   return () => ends.forEach((end) => end())
 }

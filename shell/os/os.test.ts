@@ -90,8 +90,9 @@ describe.skipIf(process.platform !== 'linux')('what a Linux desktop does for us'
   it('keeps a machine awake whose desktop asks its own session manager', async () => {
     install('gnome-session-inhibit', 'read -r end')
     const end = keepAwake(() => {})
-    await expect.poll(() => existsSync(join(folder, 'asked'))).toBe(true)
-    expect(asked()).toMatch(/^--inhibit=suspend\|.*\|cat\|$/)
+    await expect
+      .poll(() => existsSync(join(folder, 'asked')) && asked())
+      .toMatch(/^--inhibit\|suspend\|.*\|cat\|$/)
     end()
   })
 
