@@ -73,7 +73,7 @@ const DEFAULTS: Readonly<Record<string, string>> = {
   memory_enabled: 'true',
   memory_mode: 'autopilot',
   model_mode: 'default',
-  schedule_keep_awake: 'false',
+  schedule_keep_awake: 'true',
   schedule_notify_failed: 'true',
   schedule_notify_succeeded: 'false',
   show_counters: 'false',
