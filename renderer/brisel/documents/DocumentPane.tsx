@@ -78,7 +78,7 @@ function Pane(props: DocumentPaneProps) {
   const { saving, onPendingChange } = useSavingTracker(store.saving)
   const { preview, restored } = useStore(history.state)
   const setSelection = useViewReport(props, pane)
-  const marks = useDocMarks(props.review, store.doc)
+  const marks = useDocMarks(props.canComment ? props.review : undefined, store.doc)
   useUndoKeys(root, editable && !(marks.isOpen && marks.isPlacing), pane.takeBack)
   const { publication, publishedUrl } = useDocPublication(
     store.card,

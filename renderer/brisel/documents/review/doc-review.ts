@@ -41,11 +41,16 @@ export interface DocReview {
   readonly askAgent: (thread: Thread, place: DocAnchor | undefined, tabId: string) => Promise<void>
 }
 
-export function createDocReview(artifact: ArtifactRecord, ask: AskAgent): DocReview {
+/** @param isOpenFirst the comments are what the document was opened for */
+export function createDocReview(
+  artifact: ArtifactRecord,
+  ask: AskAgent,
+  isOpenFirst: boolean,
+): DocReview {
   const comments = createCommentThreads(artifactKeyFromUuid(artifactUuid(artifact)))
   const pictures = createCommentPictures(artifact, comments.fail)
-  const isOpen = createStore(false)
-  const isPlacing = createStore(false)
+  const isOpen = createStore(isOpenFirst)
+  const isPlacing = createStore(isOpenFirst)
   const starting = createStore('')
   const setOpen = (next: boolean) => {
     isOpen.set(next)

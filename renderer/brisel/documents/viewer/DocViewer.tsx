@@ -20,9 +20,9 @@ import './viewer.css'
 /** A document that was opened elsewhere than in its task, above the screen. */
 export function DocViewer({ opened, isOpen }: ViewerProps) {
   const t = useTexts('artifacts')
-  const { artifact, asksToShare } = opened
+  const { artifact, asksToShare, showsComments } = opened
   const [{ ask, chat, quickEdits, noteView }] = useState(() => createDocRequests(artifact))
-  const [review] = useState(() => createDocReview(artifact, ask))
+  const [review] = useState(() => createDocReview(artifact, ask, showsComments))
   const taskId = useStore(chat.taskId)
   useEffect(() => quickEdits.close, [quickEdits])
   const isMaximized = useStore(isViewerMaximized)
