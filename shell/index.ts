@@ -13,11 +13,12 @@ import { removePartitions } from './partition-files'
 import { startRelay } from './relay'
 import type { RequestHook, Shell, ShellOptions } from './types'
 import { createViewRegistry } from './view/registry'
+import { watchUnseenRequests } from './view/unseen-requests'
 import { openAppWindow } from './window/window'
 
 /** Starts the desktop side of the app: an installed browser that shows our pages in our windows. */
 export async function startShell(options: ShellOptions): Promise<Shell> {
-  const { apiPort } = options
+  const { apiPort, closed = { ports: [], domains: [], hosts: [] } } = options
   const userData = usableFolder(options.userData)
   let content: HostPageContent = {
     look: { title: 'Brisel', background: '#0a0a0f' },
@@ -60,11 +61,12 @@ export async function startShell(options: ShellOptions): Promise<Shell> {
       { from: `${HOST_PAGE_HOST}:80`, to: origin.port },
       ...[...apiHosts, SERVER_ALIAS].map((from) => ({ from, to: relay.port })),
     ],
-    closedPorts: [...ownPorts, ...(options.closedPorts ?? [])],
+    closed: { ports: [...ownPorts, ...closed.ports], hosts: closed.hosts },
   }).catch(async (error: unknown) => {
     await stopServers()
     throw error
   })
+  watchUnseenRequests(engine, closed, (frameId) => views.viewOfFrame(frameId) !== null)
   let engineVersion: string | null = null
   engine.connection.root.send('Browser.getVersion').then(
     ({ product }) => (engineVersion = product.replace(/^.*\//, '')),

@@ -2,7 +2,7 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { startShell } from './index'
-import type { AppWindow, Json, Shell } from './types'
+import type { AppWindow, ClosedPlaces, Json, Shell } from './types'
 
 /** A browser of its own with one window, for tests of what only a real browser shows. */
 export interface TestWindow {
@@ -18,7 +18,7 @@ export interface TestWindowOptions {
   readonly source: string
   readonly values: () => Json
   readonly apiPort?: number
-  readonly closedPorts?: readonly number[]
+  readonly closed?: ClosedPlaces
   readonly browser?: string
 }
 
@@ -29,7 +29,7 @@ export async function openTestWindow(options: TestWindowOptions): Promise<TestWi
     headless: true,
     windowSize: { width: 1000, height: 700 },
     browser: options.browser,
-    closedPorts: options.closedPorts,
+    closed: options.closed,
     // Nothing listens there unless a test sees to it.
     apiPort: options.apiPort ?? 26_866,
     async files(path) {

@@ -38,8 +38,11 @@ export interface ShellOptions {
   readonly apiPort: number
   /** In which windows open. The browser must know it before there is one, or it would be seen to change. */
   readonly windowSize: Size
-  /** Ports of this machine that only the app's own programs use. No page gets there by any name. */
-  readonly closedPorts?: readonly number[]
+  /**
+   * No page gets to these ports, by any name, nor to these hosts. The domains are closed to what belongs to no view,
+   * such as service workers.
+   */
+  readonly closed?: ClosedPlaces
   /** Lasting partitions that nobody opens again. What they kept is removed. */
   readonly leftPartitions?: readonly string[]
   /** A browser chosen by a setting; otherwise PATH is searched. */
@@ -374,7 +377,7 @@ export interface Partition {
   readonly name: string
   /**
    * Closes these places to the partition's views, from now on. It costs each request of theirs about a
-   * millisecond. Where workers ask, what is closed to one partition is closed to all.
+   * millisecond. What belongs to no view knows only what was closed when the app started.
    */
   close(places: ClosedPlaces): void
   cookies(): Promise<readonly Cookie[]>

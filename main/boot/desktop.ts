@@ -6,6 +6,7 @@ import { claimFolder } from '../../shell/running-app'
 import type { Off, Shell } from '../../shell/types'
 import { initTokenStore } from '../account/token-store'
 import { openAppBridge } from '../browser/bridge/app-bridge'
+import { CLOSED } from '../browser/navigation-guards'
 import { leftProfiles } from '../browser/profile'
 import { resolveServerPort } from '../server/server-port'
 import { pageFile } from '../window/page-files'
@@ -43,7 +44,7 @@ export async function startDesktop(): Promise<Desktop> {
     windowSize: { width: 1200, height: 800 },
     files: pageFile,
     apiPort,
-    closedPorts: await openAppBridge(),
+    closed: { ...CLOSED, ports: await openAppBridge() },
     leftPartitions: leftProfiles(userData),
     browser: process.env.BRISEL_BROWSER,
   })

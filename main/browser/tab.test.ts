@@ -52,6 +52,10 @@ const FIELDS = `<form action="/sent"><input type=date aria-label=Born><input typ
 const ENDLESS = `<title>Endless</title><img src="/picture"><button onclick="this.textContent = 'Less'">More</button>
   <a href="/late?1500">Late</a>`
 
+/** Runs as soon as its site is opened, and before its page is there. */
+const WORKER = `const ask = (how) => fetch('http://closed.localhost:' + location.port + '/' + how, { mode: 'no-cors' }).catch(() => 0)
+  ask('worker'); onfetch = () => ask('worker for its page')`
+
 const PAGES: Readonly<Record<string, string>> = {
   '/form': FORM,
   '/hidden': HIDDEN,
@@ -78,6 +82,9 @@ const portOf = (server: Server) => (server.address() as AddressInfo).port
 beforeAll(async () => {
   site = createServer((request, response) => {
     const path = request.url ?? ''
+    if (request.headers.host?.startsWith('closed.')) reached.push(path)
+    if (path === '/worker.js')
+      return void response.writeHead(200, { 'content-type': 'text/javascript' }).end(WORKER)
     // It never comes.
     if (path === '/picture') return
     if (path.startsWith('/late?'))
@@ -107,16 +114,18 @@ beforeAll(async () => {
   })
   await once(guarded, 'listening')
   guardedPort = portOf(guarded)
+  const domains = [...CLOSED.domains, { name: 'closed.localhost', open: [] }]
+  const closed = { ...CLOSED, domains, ports: [guardedPort] }
   opened = await openTestWindow({
     pages: { '/': '<title>App</title><textarea id=composer autofocus></textarea>' },
     source: '',
     values: () => null,
-    closedPorts: [guardedPort],
+    closed,
   })
   await opened.window.main.load('http://app.localhost/')
   url = `http://127.0.0.1:${portOf(site)}`
   profile = opened.shell.partition('profile', { persistent: false })
-  profile.close({ ...CLOSED, ports: [guardedPort] })
+  profile.close(closed)
 })
 afterAll(async () => {
   await opened.end()
@@ -471,6 +480,25 @@ test('No page reaches the app’s own ports, by whatever way', async () => {
     const frame = document.createElement('iframe'); frame.src = 'http://' + own[1] + '/frame'; document.body.append(frame)`
   await views.at(-1)?.evaluate(attack)
   await sleep(1500)
+  expect(reached).toEqual([])
+  tab.close()
+})
+
+test('A worker that was installed earlier reaches no closed place', async () => {
+  const { tab } = await openForm()
+  const address = `${url.replace('127.0.0.1', 'localhost')}/form`
+  await tab.load(address)
+  const view = views.at(-1)
+  await view?.evaluate(
+    `navigator.serviceWorker.register('/worker.js').then(() => navigator.serviceWorker.ready).then(() => 1)`,
+  )
+  await tab.load(`${url}/next`)
+  const protocol = view?.protocol()
+  await protocol?.send('ServiceWorker.enable')
+  await protocol?.send('ServiceWorker.stopAllWorkers')
+  await tab.load(address)
+  expect(await view?.evaluate('navigator.serviceWorker.controller !== null')).toBe(true)
+  await sleep(500)
   expect(reached).toEqual([])
   tab.close()
 })

@@ -8,8 +8,8 @@ export interface FlagOptions {
   readonly asRoot: boolean
   /** Names and ports that lead to this process, as `from` and `to`. */
   readonly routes: readonly { readonly from: string; readonly to: number }[]
-  /** Ports of this machine that no page reaches by any other name. */
-  readonly closedPorts?: readonly number[]
+  /** Where no page gets: to ports of this machine by another name than those above, and to hosts. */
+  readonly closed?: { readonly ports: readonly number[]; readonly hosts: readonly string[] }
 }
 
 /** What the browser does by itself and should not here. */
@@ -41,14 +41,28 @@ export const unwantedFeatures: readonly string[] = [
 const HAS_MOUSE =
   '--blink-settings=primaryHoverType=2,availableHoverTypes=2,primaryPointerType=4,availablePointerTypes=4'
 
+/**
+ * Where clouds tell machines of theirs what only those may know, in each form that an address can have. The rules
+ * take no brackets.
+ */
+const METADATA_ADDRESSES = ['169.254.*', '::ffff:a9fe:*', 'fd00:ec2::254*']
+
 /** Every argument that the browser is started with, and why. Nothing that a user types gets here. */
 export function browserFlags(options: FlagOptions): string[] {
-  const { userData, headless, windowSize, asRoot, routes, closedPorts = [] } = options
+  const {
+    userData,
+    headless,
+    windowSize,
+    asRoot,
+    routes,
+    closed = { ports: [], hosts: [] },
+  } = options
   const languages = systemLanguages(process.env)
   // The first rule that fits a name holds.
   const mapped = [
     ...routes.map(({ from, to }) => `MAP ${from} 127.0.0.1:${to}`),
-    ...closedPorts.map((port) => `MAP *:${port} ~NOTFOUND`),
+    ...closed.ports.map((port) => `MAP *:${port} ~NOTFOUND`),
+    ...[...METADATA_ADDRESSES, ...closed.hosts].map((host) => `MAP ${host} ~NOTFOUND`),
   ].join(',')
   return [
     // We steer the browser over a pipe, which no other program can join.

@@ -3,8 +3,7 @@ import { HIDDEN_WORLD } from './bridge'
 import { createListeners } from '../listeners'
 import type { Connection, Session } from '../browser/pipe'
 import type { FrameInfo, Off, ViewRules } from '../types'
-import { catchUnseenRequests } from './unseen-requests'
-import { guardWorker } from './workers'
+import { catchUnseenDocuments } from './unseen-requests'
 
 /** The frames of one view, at any depth, and who may navigate them. */
 export interface Frames {
@@ -31,7 +30,6 @@ const DOES_NOT_PRINT = `window.print = new Proxy(window.print, { apply() {} })`
 interface Tree {
   readonly connection: Connection
   readonly mainFrameId: string
-  readonly isClosed: (address: string) => boolean
   /** Makes what runs in each frame, beside its page. */
   readonly script: (frameId: string) => string
   readonly isAppPage: boolean
@@ -55,14 +53,13 @@ export async function followFrames(
   session: Session,
   mainFrameId: string,
   script: Tree['script'],
-  { isClosed, isAppPage }: Pick<Tree, 'isClosed' | 'isAppPage'>,
+  { isAppPage }: Pick<Tree, 'isAppPage'>,
 ): Promise<Frames> {
   const frames = createListeners<[FrameInfo]>()
   const tree: Tree = {
     connection,
     mainFrameId,
     script,
-    isClosed,
     isAppPage,
     frames: new Map(),
     appeared: new Map(),
@@ -75,7 +72,7 @@ export async function followFrames(
     ownLoad: false,
   }
   tree.frames.set(mainFrameId, { frameId: mainFrameId, parentId: null, name: '', url: '' })
-  const stopCatching = catchUnseenRequests(connection, (request) => {
+  const stopCatching = catchUnseenDocuments(connection, (request) => {
     const { frameId } = request
     if (frameId === mainFrameId || !tree.frames.has(frameId)) return false
     if (tree.allowed.get(frameId) === addressOf(request)) return false
@@ -155,7 +152,6 @@ async function join(tree: Tree, session: Session, rootFrameId: string): Promise<
       noteUrl(tree, id, url)
       join(tree, child, id).catch(() => undefined)
     }
-    if (targetInfo.type === 'service_worker') guardWorker(child, tree.isClosed)
     child.tell('Runtime.runIfWaitingForDebugger')
   })
   await Promise.all([
@@ -173,7 +169,7 @@ async function join(tree: Tree, session: Session, rootFrameId: string): Promise<
       waitForDebuggerOnStart: true,
       flatten: true,
       // A worker is held at its start, too, and would wait forever if it weren't told to go on.
-      filter: [{ type: 'iframe' }, { type: 'worker' }, { type: 'service_worker' }],
+      filter: [{ type: 'iframe' }, { type: 'worker' }],
     }),
   ])
 }

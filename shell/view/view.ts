@@ -2,7 +2,6 @@ import { createDevTools } from './dev-tools'
 import { SERVER_ALIAS } from '../../shared/app-origin'
 import type { Engine } from '../browser/engine'
 import type { HistoryEnds, HostEvent, HostPage, Placement, Report } from '../host-page/calls'
-import { closedBy } from '../host-page/closed-places.js'
 import { createListeners } from '../listeners'
 import type { OwnOrigin } from '../own-origin'
 import { keyboardScript, keysScript, watchScript } from '../page-scripts'
@@ -79,10 +78,6 @@ export async function createView(home: ViewHome, identity: ViewIdentity): Promis
       sameSite: 'Strict',
     })
   }
-  const isClosed = (address: string) => {
-    const places = home.closedTo(partition)
-    return places !== null && closedBy(address, places) !== null
-  }
   const [bridge, frames, loads] = await Promise.all([
     startup && offer
       ? installBridge({
@@ -94,10 +89,7 @@ export async function createView(home: ViewHome, identity: ViewIdentity): Promis
           onReport: reports.emit,
         })
       : null,
-    followFrames(connection, session, targetId, script, {
-      isClosed,
-      isAppPage: marks.isAppPage,
-    }),
+    followFrames(connection, session, targetId, script, marks),
     followLoads(session, targetId),
     identify(),
     // The app's page hears of focus and visibility as they are; others must go on while out of sight.

@@ -7,7 +7,7 @@ import { openTestWindow, type TestWindow } from '../../../shell/test-window'
 import { startBridge } from '../bridge/server'
 import { BrowserDownloads } from '../downloads/browser-downloads'
 import { InAppBrowserHost } from '../host'
-import { refusedDestination } from '../navigation-guards'
+import { CLOSED, refusedDestination } from '../navigation-guards'
 import { openProfiles } from '../profile'
 import { BrowserRegistration } from '../registration'
 import { createTabFactory } from '../tab-factory'
@@ -29,7 +29,7 @@ export async function openTestBrowser(): Promise<TestBrowser> {
     pages: { '/': '<p>The app' },
     source: '',
     values: () => null,
-    closedPorts: [bridge.port],
+    closed: { ...CLOSED, ports: [bridge.port] },
   })
   await trial.window.main.load('http://app.localhost/')
   let token = () => ''
