@@ -50,12 +50,13 @@ export interface Accounts {
   readonly closeBrowser: (browser: string) => Promise<void>
 }
 
+/** Digits in the groups of a UUID. */
+export const asUuid = (digits: string): string =>
+  digits.replace(/^(.{8})(.{4})(.{4})(.{4})(.{12}).*$/, '$1-$2-$3-$4-$5')
+
 /** Pages take only ids of this form for organisations. The same name always has the same one. */
 export const organizationId = (name: string): string =>
-  createHash('sha256')
-    .update(name)
-    .digest('hex')
-    .replace(/^(.{8})(.{4})(.{4})(.{4})(.{12}).*$/, '$1-$2-$3-$4-$5')
+  asUuid(createHash('sha256').update(name).digest('hex'))
 
 const BAKERY: Organization = {
   id: organizationId('nordlicht'),

@@ -5,7 +5,7 @@ import type { Call } from '../../../node/http/calls'
 import { json, notFound, refuse } from '../../../node/http/replies'
 import type { Reply } from '../../../node/http/replies'
 import { route } from '../../../node/http/router'
-import type { Account, Accounts } from '../accounts'
+import { asUuid, type Account, type Accounts } from '../accounts'
 import { isAdmin, isColleague, teamsIn } from '../directory'
 import { forSignedIn } from '../signed-in'
 import type { Tokens } from '../tokens'
@@ -21,7 +21,7 @@ const AT = '/v1/publications/{artifact}' as const
 const record = (publication: Publication, host: string) => ({
   ...accessRecord(publication),
   url: addressOf(publication, host),
-  artifactKey: `artifact/${publication.artifact}`,
+  artifactKey: `artifact/${asUuid(publication.artifact)}`,
   reportId: publication.id,
   tracking: publication.tracking,
   linkOwnerRecorded: true,

@@ -47,7 +47,7 @@ export function createDocReview(
   ask: AskAgent,
   isOpenFirst: boolean,
 ): DocReview {
-  const comments = createCommentThreads(artifactKeyFromUuid(artifactUuid(artifact)))
+  const comments = createCommentThreads(() => artifactKeyFromUuid(artifactUuid(artifact)))
   const pictures = createCommentPictures(artifact, comments.fail)
   const isOpen = createStore(isOpenFirst)
   const isPlacing = createStore(isOpenFirst)

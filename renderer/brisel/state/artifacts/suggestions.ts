@@ -15,6 +15,7 @@ import { setCommentThreadStatus } from '../../api/publishing/comments'
 import { commentsKeyOf } from '../../lib/artifacts/artifact-keys'
 import type { ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
 import { confirm } from '../dialogs'
+import { knownArtifact } from '../data/artifacts'
 import type { Workspace } from './workspace'
 
 export interface SuggestionState {
@@ -153,7 +154,7 @@ export function createSuggestions(
 
   async function resolveThread(threadId: string): Promise<void> {
     if (!threadId) return
-    const [kind = '', id = ''] = commentsKeyOf(artifact).split('/')
+    const [kind = '', id = ''] = commentsKeyOf(knownArtifact(artifact)).split('/')
     await setCommentThreadStatus(kind, id, threadId, 'resolved').catch(() =>
       set({ error: t('body.resolveFailed') }),
     )

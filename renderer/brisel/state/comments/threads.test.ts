@@ -14,7 +14,7 @@ const thread = (id: string, version: number, more: object = {}) => ({
 
 async function open(onNews?: (text: string) => void) {
   const { createCommentThreads } = await import('./threads')
-  const comments = createCommentThreads('p/a')
+  const comments = createCommentThreads(() => 'p/a')
   const end = comments.begin(({ text }) => onNews?.(text))
   const texts = () => comments.state.get().threads.map(({ text }) => text)
   return { comments, end, texts }

@@ -120,10 +120,12 @@ function listen(kind: string, id: string, listener: Listener): () => void {
   }
 }
 
-/** @param key of the artifact: its kind, a slash, its id */
-export function createCommentThreads(key: string): CommentThreads {
-  const [kind = '', ...rest] = key.split('/')
-  const id = rest.join('/')
+/** @param keyOf names the artifact by its kind, a slash and its id. Some servers change that when it is shared. */
+export function createCommentThreads(keyOf: () => string): CommentThreads {
+  const place = (): readonly [kind: string, id: string] => {
+    const [kind = '', ...rest] = keyOf().split('/')
+    return [kind, rest.join('/')]
+  }
   const state = createStore(NOTHING)
   const set = changerOf(state)
   const merge = (thread: Thread) => set({ threads: mergeThread(state.get().threads, thread) })
@@ -157,7 +159,7 @@ export function createCommentThreads(key: string): CommentThreads {
   }
 
   async function read(): Promise<string> {
-    const answer = await listCommentThreads(kind, id, 'all')
+    const answer = await listCommentThreads(...place(), 'all')
     const threads = answer.threads.map(readThread)
     const { viewer, capabilities } = answer
     set({
@@ -180,13 +182,13 @@ export function createCommentThreads(key: string): CommentThreads {
 
   async function countUnread(): Promise<void> {
     const isLatest = count()
-    const { unreadCount = 0 } = await listCommentThreads(kind, id, 'all')
+    const { unreadCount = 0 } = await listCommentThreads(...place(), 'all')
     if (isLatest()) set({ unreadCount })
   }
 
   function markRead(retries = 0): void {
     clearTimeout(readTimer)
-    markCommentsRead(kind, id).then(
+    markCommentsRead(...place()).then(
       () => {
         count()
         set({ unreadCount: 0 })
@@ -205,43 +207,48 @@ export function createCommentThreads(key: string): CommentThreads {
 
   return {
     state,
-    draftOf: (about) => `comment:${kind}:${id}:${about.slice(0, NAME_LENGTH)}`,
+    draftOf: (about) => `comment:${place().join(':')}:${about.slice(0, NAME_LENGTH)}`,
     fail,
     async create({ selector, text, revisionId }) {
       if (text.trim() === '') return false
       const reviewer = state.get().viewer?.isReviewer === true
       const thread = { selector, text: text.trim(), revisionId }
       return attempt('comments.errors.post', () =>
-        createCommentThread(kind, id, { ...thread, kind: reviewer ? 'issue' : 'review' }),
+        createCommentThread(...place(), { ...thread, kind: reviewer ? 'issue' : 'review' }),
       )
     },
     async reply(thread, text) {
       if (text.trim() === '') return false
-      return attempt('comments.errors.reply', () => addCommentReply(kind, id, thread, text.trim()))
+      return attempt('comments.errors.reply', () =>
+        addCommentReply(...place(), thread, text.trim()),
+      )
     },
     setStatus: (thread, status) =>
-      attempt('comments.errors.update', () => setCommentThreadStatus(kind, id, thread, status)),
+      attempt('comments.errors.update', () => setCommentThreadStatus(...place(), thread, status)),
     async edit(thread, text) {
       if (text.trim() === '') return false
-      return attempt('comments.errors.edit', () => editCommentThread(kind, id, thread, text.trim()))
+      return attempt('comments.errors.edit', () =>
+        editCommentThread(...place(), thread, text.trim()),
+      )
     },
     remove: (thread) =>
       attempt('comments.errors.delete', async () => {
-        await deleteCommentThread(kind, id, thread)
+        await deleteCommentThread(...place(), thread)
         without(thread)
         return null
       }),
     async editReply(thread, reply, text) {
       if (text.trim() === '') return false
       return attempt('comments.errors.edit', () =>
-        editCommentReply(kind, id, thread, reply, text.trim()),
+        editCommentReply(...place(), thread, reply, text.trim()),
       )
     },
     removeReply: (thread, reply) =>
-      attempt('comments.errors.delete', () => deleteCommentReply(kind, id, thread, reply)),
+      attempt('comments.errors.delete', () => deleteCommentReply(...place(), thread, reply)),
     markRead: () => markRead(),
     begin(onNews) {
       // An artifact from before comments has none.
+      const [kind, id] = place()
       if (!id) return () => {}
       const onEvent = (event: JsonRecord) => {
         const thread = readThread(event)

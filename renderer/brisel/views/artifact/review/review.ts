@@ -18,6 +18,7 @@ import type { QuickEdits } from '../../../state/artifacts/quick-edits'
 import type { Suggestions } from '../../../state/artifacts/suggestions'
 import type { Workspace } from '../../../state/artifacts/workspace'
 import { createCommentPictures, type CommentPictures } from '../../../state/comments/images'
+import { artifacts, knownArtifact } from '../../../state/data/artifacts'
 import { createCommentThreads, type CommentThreads } from '../../../state/comments/threads'
 import type { ArtifactChat } from '../../../state/artifacts/artifact-chat'
 import type { PageLoading } from '../page-loading'
@@ -74,7 +75,8 @@ const saidForAgent = ({ text, email, userId, at }: Said) => ({
 
 export function createReview(reviewed: Reviewed): Review {
   const { artifact, port, workspace, quickEdits, suggestions } = reviewed
-  const threads = createCommentThreads(commentsKeyOf(artifact))
+  const keyOf = () => commentsKeyOf(knownArtifact(artifact))
+  const threads = createCommentThreads(keyOf)
   const comments: CommentThreads = {
     ...threads,
     async setStatus(id, status) {
@@ -177,6 +179,19 @@ export function createReview(reviewed: Reviewed): Review {
     }
   }
 
+  /** Once it is shared, its comments can lie elsewhere. */
+  function followThreads(): () => void {
+    let key = keyOf()
+    let end = tellNews()
+    const endKey = artifacts.subscribe(() => {
+      if (keyOf() === key) return
+      key = keyOf()
+      end()
+      end = tellNews()
+    })
+    return endAll([endKey, () => end()])
+  }
+
   return {
     comments,
     pictures,
@@ -187,7 +202,7 @@ export function createReview(reviewed: Reviewed): Review {
     reply,
     askAgent,
     begin() {
-      return endAll([tellNews(), page.begin(), followChanges()])
+      return endAll([followThreads(), page.begin(), followChanges()])
     },
   }
 }
