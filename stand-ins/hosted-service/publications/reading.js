@@ -12,7 +12,7 @@
     if (now) started.set(now, (started.get(now) ?? 0) + 0.5)
     const sections = headings().map((one, index) => ({
       key: `${index}`,
-      label: one.textContent.trim().slice(0, 80),
+      label: one.innerText.trim().slice(0, 80),
       seconds: started.get(one) ?? 0,
     }))
     parent.postMessage({ source: 'reading', sections }, '*')

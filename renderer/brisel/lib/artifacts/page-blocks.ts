@@ -22,6 +22,8 @@ export const attributeOf = (element: PageElement, name: string): string | undefi
 
 export function textOfNode(node: PageNode): string {
   if (tree.isTextNode(node)) return node.value
+  // Words of two lines are no one word.
+  if (tree.isElementNode(node) && node.tagName === 'br') return '\n'
   return 'childNodes' in node ? node.childNodes.map(textOfNode).join('') : ''
 }
 
