@@ -7,6 +7,8 @@ import { closeLiveApps } from '../brisel/state/artifacts/live-app-closing'
 import { endViewerSession } from '../brisel/state/artifacts/viewer-session'
 import { settingsSaved } from '../brisel/api/settings'
 import { host } from '../platform/host'
+import { diagnostic } from '../../shared/diagnostics'
+import { asRecord } from '../../shared/json'
 import { CLIENT_ID, REALM_URL, identityClient, pageAddress } from './client'
 import { beginSharedSignOut } from './shared-sign-out'
 import { createMobileSession, createMobileShellAdapter } from './mobile-shell'
@@ -56,6 +58,31 @@ function openMobileShell() {
 }
 const mobile = host.isMobileShell ? openMobileShell() : undefined
 
-/** Both only inside the phone app. */
-export const mobileSession = mobile?.session
-export const mobileShellAdapter = mobile?.adapter
+let failure: string | null = null
+/** Why nobody is signed in, where that isn't their own wish. */
+export const signInFailure = (): string | null => failure
+
+/** Asks who is there. After a failure the page shows what it has for strangers, and why. */
+export async function signInAtStart(): Promise<void> {
+  const restored = await mobile?.session.restore()
+  try {
+    await identityClient.init({
+      onLoad: 'login-required',
+      pkceMethod: 'S256',
+      // It would need cookies of another site, which browsers withhold.
+      checkLoginIframe: false,
+      ...(mobile && { adapter: mobile.adapter }),
+      ...(restored?.kind === 'restored' && restored.session),
+    })
+  } catch (error) {
+    diagnostic('renderer.web.sign-in', 'WARNING', 'sign_in_at_start_failed', error)
+    failure = reasonOf(error)
+  }
+}
+
+function reasonOf(failed: unknown): string {
+  // The identity server's own refusal is no exception, but a record with a word for programs.
+  if (asRecord(failed)['error'] === 'access_denied') return 'Sign-in was cancelled.'
+  // What the browser and the client call a failed request says nothing to people.
+  return failed instanceof Error && failed.constructor === Error ? failed.message : ''
+}

@@ -27,19 +27,8 @@ export async function openHostedPage(): Promise<void> {
     drivePicker: () => import('./drive-picker'),
   })
   if (!(await isForMembers())) return
-  const { identityClient, mobileSession, mobileShellAdapter } = await signIn()
-  const restored = await mobileSession?.restore()
-  await identityClient
-    .init({
-      onLoad: 'login-required',
-      pkceMethod: 'S256',
-      // It would need cookies of another site, which browsers withhold.
-      checkLoginIframe: false,
-      ...(mobileShellAdapter && { adapter: mobileShellAdapter }),
-      ...(restored?.kind === 'restored' && restored.session),
-    })
-    // The page then shows what it has for strangers.
-    .catch(() => undefined)
+  const { identityClient, signInAtStart } = await signIn()
+  await signInAtStart()
   const user = readUserClaims(identityClient.token ?? null)
   if (!user?.sub) return
   if (reconcileAccountLocalData(user.sub, 'keep')) resetOnboardingChecklist()

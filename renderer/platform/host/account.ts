@@ -176,6 +176,9 @@ export const account = {
     'getAccessToken',
     async () => (await loadWebModule('signIn'))?.getAccessToken() ?? null,
   ),
+  /** Why the sign-in with which a hosted page begins came to nothing. Null where none failed. */
+  signInFailure: async (): Promise<string | null> =>
+    (await loadWebModule('signIn'))?.signInFailure() ?? null,
   logout,
 }
 

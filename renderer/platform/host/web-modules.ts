@@ -3,6 +3,8 @@ import type { DrivePickOptions, DrivePickResult, QuorlOrg } from '../../../share
 /** Signs in a page that a hosted deployment serves. */
 export interface WebSignIn {
   readonly getAccessToken: () => Promise<string | null>
+  /** What went wrong as the page began. Null for who is signed in, and who didn't want to be. */
+  readonly signInFailure: () => string | null
   readonly logout: () => Promise<void>
   readonly listWebOrganizations: () => Promise<
     | { readonly ok: true; readonly orgs: readonly QuorlOrg[]; readonly activeOrgId: string | null }

@@ -52,8 +52,11 @@ export function hostedRoad({ state, outside, change, saveOnce, hasSaveBegun }: S
   async function signInHosted(): Promise<void> {
     const answer = await throughBrowser('signin-wait', outside.verdileLogin)
     if (!answer) return
-    const { ok, reason = '' } = answer
-    if (ok) return afterHostedAuth()
+    if (answer.ok) return afterHostedAuth()
+    failSignIn(answer.reason)
+  }
+
+  function failSignIn(reason = ''): void {
     const reloadKey = outside.isMac() ? 'Cmd+R' : 'Ctrl+R'
     switch (outcomeOf(reason)) {
       case 'timed-out':
@@ -142,6 +145,8 @@ export function hostedRoad({ state, outside, change, saveOnce, hasSaveBegun }: S
 
   async function loadDeployment(): Promise<void> {
     if (!outside.isWeb) return
+    const failure = await outside.signInFailure()
+    if (failure !== null) failSignIn(failure)
     const told = await outside.checkConfigured().catch(() => null)
     change({ isConfigured: Boolean(told?.configured), orgMode: Boolean(told?.orgMode) })
     await signInByItself()

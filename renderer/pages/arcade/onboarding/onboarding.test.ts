@@ -28,6 +28,7 @@ function start(changes: Partial<Outside> = {}) {
     saveSettings: vi.fn(async (_lines: string) => true),
     validateProvider: vi.fn(async () => ({ ok: true as const })),
     getAccessToken: async () => null,
+    signInFailure: async () => null,
     verdileSetUserKey: async () => ({ ok: false, supported: false }),
     verdileLogin: async () => ({ ok: true as const, access_token: 'token' }),
     verdileSignup: async () => ({ ok: true as const, access_token: 'token' }),
@@ -285,4 +286,14 @@ test('a hosted page sets up a visitor who is signed in, and lets others type a k
   ready.flow.finish()
   ready.flow.finish()
   expect(ready.completed).toHaveBeenCalledOnce()
+})
+
+test.each([
+  ['Sign-in did not finish. Please try again.', 'Sign-in did not finish. Please try again.'],
+  ['Sign-in was cancelled.', 'Sign-in was cancelled. Try again whenever you’re ready.'],
+  ['', 'Sign in failed. Please try again.'],
+])('a hosted page tells why the sign-in before it failed: "%s"', async (reason, error) => {
+  const { flow, view } = start({ isWeb: true, signInFailure: async () => reason })
+  await vi.waitFor(() => expect(flow.state.get()).toMatchObject({ error, phase: 'error' }))
+  expect(view()).toBe('account')
 })

@@ -21,6 +21,7 @@ export type Outside = Pick<
   | 'saveSettings'
   | 'validateProvider'
   | 'getAccessToken'
+  | 'signInFailure'
   | 'verdileSetUserKey'
   | 'verdileLogin'
   | 'verdileSignup'
