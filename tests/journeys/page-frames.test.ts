@@ -256,7 +256,6 @@ test('what a page keeps behaves as in any browser', async () => {
       failure,
       isStorage: localStorage instanceof Storage,
       tab: sessionStorage['tab'],
-      hasDatabases: 'indexedDB' in window,
     }
   })
   expect(seen).toEqual({
@@ -265,8 +264,46 @@ test('what a page keeps behaves as in any browser', async () => {
     failure: ['QuotaExceededError', 22],
     isStorage: true,
     tab: '2',
-    hasDatabases: false,
   })
   const heard = () => two.locator('body').evaluate(() => Reflect.get(window, 'heard') as unknown)
   await expect.poll(heard).toEqual(['count', null, true])
+})
+
+/** Pictures with a day, as models keep them. It begins anew as soon as one is stored. */
+const ALBUM = `<!doctype html><html><head></head><body><button onclick="add('cake')">Add</button>
+<button onclick="add('film', 4_000_000)">Film</button><p></p><script>
+let db
+const request = indexedDB.open('Album', 2)
+request.onupgradeneeded = () => request.result
+  .createObjectStore('pictures', { keyPath: 'id', autoIncrement: true }).createIndex('name', 'name')
+request.onsuccess = () => {
+  db = request.result
+  db.transaction('pictures').objectStore('pictures').index('name').getAll(IDBKeyRange.lowerBound('b')).onsuccess =
+    async ({ target }) => {
+      const shown = target.result.map(async ({ id, name, day, file }) =>
+        [id, name, day.getUTCFullYear(), new Uint8Array(await file.arrayBuffer())].join(' '))
+      document.querySelector('p').textContent = (await Promise.all(shown)).join('; ') || 'Empty'
+    }
+}
+const add = (name, size = 2) => {
+  const saving = db.transaction('pictures', 'readwrite')
+  saving.objectStore('pictures').add({ name, day: new Date(0), file: new Blob([new Uint8Array(size).fill(200)]) })
+  saving.oncomplete = () => location.reload()
+  saving.onabort = () => (document.querySelector('p').textContent = saving.error.name)
+}</script></body></html>`
+
+test('what a page keeps in a database is there when it begins anew, and in its other view', async () => {
+  const [one, two] = await showTwice(ALBUM)
+  const inOne = () => one.locator('p').textContent()
+  const shown = [inOne, () => two.locator('p').textContent()]
+  for (const text of shown) await expect.poll(text).toBe('Empty')
+  await one.getByText('Add').click()
+  for (const text of shown) await expect.poll(text).toBe('1 cake 1970 200,200')
+  await two.getByText('Add').click()
+  for (const text of shown) await expect.poll(text).toBe('1 cake 1970 200,200; 2 cake 1970 200,200')
+  // What has no room is refused, not lost without a word.
+  await one.getByText('Film').click()
+  await expect.poll(inOne).toBe('QuotaExceededError')
+  await one.locator('body').evaluate(() => location.reload())
+  await expect.poll(inOne).toBe('1 cake 1970 200,200; 2 cake 1970 200,200')
 })

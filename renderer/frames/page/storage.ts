@@ -7,6 +7,8 @@ import {
   readFrameName,
   readKeptChanges,
 } from '../../../shared/page-memory'
+import { isOfDatabase } from './databases/content'
+import { keepDatabases } from './databases/keep'
 import type { Tell } from './tell'
 
 /** Whoever types elsewhere is not done after each letter. */
@@ -15,7 +17,11 @@ const RENEW_AFTER_MS = 400
 type Changed = (name: string, value: string | null) => void
 
 /** Behaves as the browser's own, down to `storage.name = 'x'`, `'name' in storage` and `Object.keys`. */
-function createStorage(content: Map<string, string>, changed: Changed): Storage {
+function createStorage(
+  content: Map<string, string>,
+  changed: Changed,
+  lettersElsewhere = () => 0,
+): Storage {
   const remove = (name: string) => {
     if (content.delete(name)) changed(name, null)
   }
@@ -23,7 +29,7 @@ function createStorage(content: Map<string, string>, changed: Changed): Storage 
     const known = content.get(name)
     if (known === value) return
     const more = value.length - (known === undefined ? -name.length : known.length)
-    if (more > 0 && lettersIn(content) + more > MOST_KEPT_LETTERS) {
+    if (more > 0 && lettersIn(content) + lettersElsewhere() + more > MOST_KEPT_LETTERS) {
       const message = `Failed to execute 'setItem' on 'Storage': Setting the value of '${name}' exceeded the quota.`
       throw new DOMException(message, 'QuotaExceededError')
     }
@@ -103,14 +109,21 @@ function renew(): void {
 const askToSave = () => dispatchEvent(new Event('beforeunload', { cancelable: true }))
 
 /** What another view of the page has written. */
-function hearOthers(local: Map<string, string>, storage: Storage, tell: Tell): void {
+function hearOthers(
+  local: Map<string, string>,
+  databases: Map<string, string>,
+  storage: Storage,
+  tell: Tell,
+): void {
   const isHeard = watchListeners()
   let timer = 0
   const take = (key: string, newValue: string | null): boolean => {
-    const oldValue = local.get(key) ?? null
+    const content = isOfDatabase(key) ? databases : local
+    const oldValue = content.get(key) ?? null
     if (oldValue === newValue) return false
-    if (newValue === null) local.delete(key)
-    else local.set(key, newValue)
+    if (newValue === null) content.delete(key)
+    else content.set(key, newValue)
+    if (content === databases) return true
     const event = new StorageEvent('storage', { key, oldValue, newValue, url: location.href })
     // The browser would refuse one that is not its own.
     Object.defineProperty(event, 'storageArea', { value: storage })
@@ -126,7 +139,9 @@ function hearOthers(local: Map<string, string>, storage: Storage, tell: Tell): v
     }
     if (data['type'] !== 'kept') return
     const news = readKeptChanges(data['changes']).filter((change) => take(...change))
-    if (news.length === 0 || data['isByPerson'] !== true || isHeard()) return
+    // Of databases a page hears nothing.
+    const isKnown = isHeard() && !news.some(([name]) => isOfDatabase(name))
+    if (news.length === 0 || data['isByPerson'] !== true || isKnown) return
     clearTimeout(timer)
     timer = window.setTimeout(renew, RENEW_AFTER_MS)
   })
@@ -140,10 +155,10 @@ export function keepStorage(tell: Tell): () => number {
   let writes = 0
   const count = () => writes
   if (hasOwnStorage()) return count
-  // It would refuse every use. Apps and libraries that look for it first know what to do without.
-  Reflect.deleteProperty(window, 'indexedDB')
   const kept = readFrameName(window.name)
-  const local = new Map(kept?.local)
+  const all = [...(kept?.local ?? [])]
+  const local = new Map(all.filter(([name]) => !isOfDatabase(name)))
+  const databases = new Map(all.filter(([name]) => isOfDatabase(name)))
   const session = new Map(kept?.session)
   let isEnding = false
   let isLeaving = false
@@ -151,7 +166,8 @@ export function keepStorage(tell: Tell): () => number {
   /** What a page says on its way out comes from nobody's frame any more. */
   const lastWords = new MessageChannel()
   const hold = () => {
-    if (isEnding && kept && !isLeaving) window.name = frameNameOf({ local, session })
+    if (isEnding && kept && !isLeaving)
+      window.name = frameNameOf({ local: new Map([...local, ...databases]), session })
   }
   const send = () => {
     // By itself a page may only tidy up. What a person did is worth more.
@@ -160,14 +176,24 @@ export function keepStorage(tell: Tell): () => number {
     if (isEnding) lastWords.port1.postMessage(news)
     waiting = []
   }
-  const localStorage = createStorage(local, (name, value) => {
+  const note: Changed = (name, value) => {
     writes += 1
     hold()
     if (!kept) return
     if (waiting.length === 0) queueMicrotask(send)
     waiting.push([name, value])
-  })
+  }
+  const localStorage = createStorage(local, note, () => lettersIn(databases))
   const sessionStorage = createStorage(session, hold)
+  keepDatabases(
+    new Map(databases),
+    () => lettersIn(local),
+    (name, value) => {
+      if (value === null) databases.delete(name)
+      else databases.set(name, value)
+      note(name, value)
+    },
+  )
   for (const [name, value] of Object.entries({ localStorage, sessionStorage })) {
     Object.defineProperty(window, name, { value, configurable: true, enumerable: true })
   }
@@ -188,7 +214,7 @@ export function keepStorage(tell: Tell): () => number {
   addEventListener('pagehide', () => {
     if (!isEnding) askToSave()
   })
-  hearOthers(local, localStorage, tell)
+  hearOthers(local, databases, localStorage, tell)
   tell('kept', { changes: [] }, [lastWords.port2])
   return count
 }

@@ -32,7 +32,7 @@ export const visitorPage = (
 ): string => `<!doctype html>
 <html lang="en"><head><meta charset="utf-8"><meta name="viewport" content="width=device-width">
 <title>${escapeHtml(publication.title)}</title><link rel="icon" href="data:,"><style>${STYLE}</style></head>
-<body><template><iframe src="${escapeHtml(frame)}" title="${escapeHtml(publication.title)}" sandbox="allow-scripts allow-popups allow-forms allow-downloads"></iframe></template>
+<body><template><iframe src="${escapeHtml(frame)}" title="${escapeHtml(publication.title)}" sandbox="allow-scripts allow-popups allow-forms allow-modals allow-downloads"></iframe></template>
 <nav>${
   visitor
     ? `${escapeHtml(visitor.name)} <button type="button" aria-pressed="false">Comment</button>`

@@ -26,6 +26,8 @@ export interface PageFrameProps {
 }
 
 const ALONE = 'allow-scripts allow-popups allow-forms allow-modals'
+/** Without forms, a small app would never hear that something was entered. */
+const EMBEDDED = 'allow-scripts allow-forms'
 
 /**
  * A page that the agent made, in a frame from which it reaches nothing of the app: it has an origin
@@ -50,7 +52,7 @@ export function PageFrame(props: PageFrameProps) {
       title={title}
       // Within a text, the frame is as high as the page.
       style={isEmbedded ? undefined : fit}
-      sandbox={isEmbedded ? 'allow-scripts' : `${isApp ? 'allow-same-origin ' : ''}${ALONE}`}
+      sandbox={isEmbedded ? EMBEDDED : `${isApp ? 'allow-same-origin ' : ''}${ALONE}`}
       onLoad={() => {
         tellTheme(port)
         onLoad?.()
