@@ -65,6 +65,7 @@ const inPlainPage: readonly (readonly [name: string, args: readonly unknown[], a
     ['verdileGetCachedToken', [], null],
     ['onVerdileAuthChanged', [ignored], expect.any(Function)],
     ['getAccessToken', [], null],
+    ['signInFailure', [], null],
     ['logout', [], undefined],
     ['serverInfo', [], { ...hosted, origin }],
     ['serverStart', [], { running: false, error: 'unsupported' }],
@@ -170,7 +171,7 @@ const asksOtherwise: Readonly<Record<string, readonly [member: string, ...args: 
 }
 const asksNobody = [
   'isMac getApiOrigin isLocalApiOrigin getOAuthRedirectUri accountSessionSync openPendingTab',
-  'canPickOrganization getShellSupport',
+  'canPickOrganization getShellSupport signInFailure',
 ]
   .join(' ')
   .split(' ')
