@@ -1,5 +1,5 @@
-import { cellsInPlace, columnsSpanned, rowsSpanned } from '../../../../shared/table-cells'
 import { serializeInline } from '../text/serialize'
+import { cellsOf } from './cells-of'
 
 /** A block of a copied page, as markdown. Lines of one list stand together. */
 interface Piece {
@@ -41,15 +41,11 @@ const fenced = (code: string, language = ''): string =>
   `\`\`\`${language}\n${code.trimEnd()}\n\`\`\``
 
 function tableOf(table: HTMLTableElement): string {
-  const cells = Array.from(table.rows, (row) =>
-    Array.from(row.cells, (cell) => ({
-      content: inlineOf(cell).replaceAll('\n', ' ').replaceAll('|', '\\|'),
-      columns: columnsSpanned(cell.getAttribute('colspan')),
-      rows: rowsSpanned(cell.getAttribute('rowspan')),
-    })),
+  const cells = cellsOf(table, (cell) =>
+    inlineOf(cell).replaceAll('\n', ' ').replaceAll('|', '\\|'),
   )
   const line = (row: readonly string[]) => `| ${row.join(' | ')} |`
-  const [head = [], ...body] = cellsInPlace(cells, '')
+  const [head = [], ...body] = cells
   return head.length === 0
     ? ''
     : [line(head), line(head.map(() => '---')), ...body.map(line)].join('\n')

@@ -4,14 +4,25 @@ import type { DocTable } from '../../../../shared/documents/document'
 import { newDocId } from '../../../../shared/documents/new-block'
 import type { DocOp } from '../../../../shared/documents/operations/operation'
 import { parseCsv } from '../../lib/artifacts/csv'
+import { cellsOf } from '../paste/cells-of'
 import { focusCell } from './cell-focus'
 
 type Cells = readonly (readonly string[])[]
 
-/** Cells as spreadsheets copy them. Null for a text, which belongs into one cell. */
+/** A table that was copied by itself. Browsers write its merged cells as a text that has lost its columns. */
+function tableAlone(html: string): Cells | null {
+  const { body } = new DOMParser().parseFromString(html, 'text/html')
+  for (const unseen of body.querySelectorAll('style, script, title')) unseen.remove()
+  for (const line of body.querySelectorAll('br, p, div, li')) line.after(' ')
+  const table = body.querySelector('table')
+  if (!table || body.textContent.trim() !== table.textContent.trim()) return null
+  return cellsOf(table, (cell) => cell.textContent.replaceAll(/\s+/g, ' ').trim())
+}
+
+/** Cells as spreadsheets and browsers copy them. Null for a text, which belongs into one cell. */
 export function copiedCells(text: string, html: string): Cells | null {
   const isGrid = text.includes('\t') || (/<table\b/i.test(html) && /\n./.test(text.trim()))
-  return isGrid ? parseCsv(text, Number.POSITIVE_INFINITY, '\t') : null
+  return isGrid ? (tableAlone(html) ?? parseCsv(text, Number.POSITIVE_INFINITY, '\t')) : null
 }
 
 /** Puts cells beside and below each other, from one of the table's on. Missing rows are added. */
