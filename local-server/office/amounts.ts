@@ -1,13 +1,13 @@
-import { plainFigures } from '../../shared/documents/figures'
+import { CURRENCY, plainFigures } from '../../shared/documents/figures'
 import type { Amount } from './spreadsheet'
 
 /** Anything else that has digits may be a name. */
 const AMOUNT = /^([+\-−]?)[$€£]?((?:0|[1-9][\d,]*)(?:\.\d+)?)(%?)$/
 /** Some people write "€1.35", and others "1.35 €". */
-const UNIT_FIRST = /^[+\-−]?[€¥]/
+const UNIT_FIRST = /^[+\-−]?\p{Sc}/u
 /** They follow their figure without a space: "1,200円". */
 const EASTERN_UNIT = /(?<=^[+\-−]?\d[\d.,]*)\s?[円元원]$/
-const CURRENCY = /[$€£¥円元원]|EUR|USD|GBP|CHF/
+const UNIT = new RegExp(`[円元원]|${CURRENCY}`, 'u')
 
 type Typed = string | number | Amount
 
@@ -39,7 +39,7 @@ const THOUSANDS = /^(\D{0,4}[1-9]\d?\d?)\.(\d\d0(?:\s?(?:€|EUR|CHF))?)$/
 function plainOf(written: string, inColumn: string, isFine: boolean): string {
   const isOther = /^\D{0,4}\d[\d.]*,\d/.test(written) && !AMOUNT.test(inColumn)
   if (isOther) return plainFigures([written])[0] ?? written
-  return !isFine && CURRENCY.test(written) && inColumn.includes('.') && THOUSANDS.test(written)
+  return !isFine && UNIT.test(written) && inColumn.includes('.') && THOUSANDS.test(written)
     ? inColumn.replace('.', '')
     : inColumn
 }
@@ -51,7 +51,7 @@ function typed(written: string, plain: string): Typed {
   const day = dayOf(written)
   if (day) return day
   const [, sign = '', digits = '', percent = ''] = AMOUNT.exec(plain) ?? []
-  const unit = CURRENCY.exec(written)?.[0] ?? percent
+  const unit = UNIT.exec(written)?.[0] ?? percent
   // A plus alone begins a telephone number.
   if (digits === '' || (sign === '+' && unit === '')) return written
   if (digits.replace(/\..*/, '').replaceAll(',', '').length > MOST_DIGITS) return written

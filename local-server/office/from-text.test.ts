@@ -40,6 +40,9 @@ test('amounts are numbers, however the file writes them', () => {
   expect(written('costs.xlsx', 'Item,Net\nBread,"$1,200.50"\nFlour,1.25')).toContain(
     'Bread,$1200.50\nFlour,1.25',
   )
+  expect(
+    written('ceny.xlsx', 'Zboží;Cena\nChléb;1 234,50 Kč\nMouka;950 Kč\nCelkem;=SUM(B2:B3)'),
+  ).toContain('Chléb,1234.50 Kč\nMouka,950 Kč\nCelkem,=SUM(B2:B3) → 2184.50 Kč')
 })
 
 test('a document has its headings, points and tables, and slides their points', () => {

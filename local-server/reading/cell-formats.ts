@@ -1,3 +1,4 @@
+import { CURRENCY } from '../../shared/documents/figures'
 import { elements } from './xml'
 
 /** Numbers count days from different beginnings; a date's format alone tells that it is one. */
@@ -53,7 +54,7 @@ function builtInFormat(id: number): Format {
   return (id >= 14 && id <= 17) || id === 22 ? { kind: 'day' } : null
 }
 
-const UNIT = /[$€£¥%円元원]|EUR|USD|GBP|CHF/
+const UNIT = new RegExp(`[%円元원]|${CURRENCY}`, 'u')
 const WITHOUT_SPACE = /[%円元원]/
 
 function formatOf(code: string): Format {

@@ -7,12 +7,21 @@ import { parseCellNumber, withoutEmphasis } from './cells'
 
 type DecimalMark = '.' | ','
 
-const CURRENCY = '[$€£¥]|EUR|USD|GBP|CHF'
+/** Signs, codes, and what people write behind their prices. */
+export const CURRENCY = String.raw`[$€£¥₹₩₺₽₴₪₫]|(?<!\p{L})(?:EUR|USD|GBP|CHF|CZK|PLN|HUF|RON|SEK|NOK|DKK|Kč|zł|kr|Ft|lei)(?!\p{L})`
 const FIGURE = new RegExp(
-  `^([+\\-−]?)\\s?(${CURRENCY})?\\s?([+\\-−]?)(\\d(?:[\\d.,'’\\s]*\\d)?)\\s?(${CURRENCY}|[%kKMB])?$`,
+  String.raw`^([+\-−]?)\s?(${CURRENCY})?\s?([+\-−]?)(\d(?:[\d.,'’\s]*\d)?)\s?(${CURRENCY}|[%kKMB])?$`,
+  'u',
 )
-/** Of the signs that a number in a cell can carry. */
-const SIGNS: Readonly<Record<string, string>> = { EUR: '€', USD: '$', GBP: '£', CHF: '', '¥': '' }
+/** Those that a number in a cell can carry. */
+const SIGNS: Readonly<Record<string, string>> = {
+  EUR: '€',
+  USD: '$',
+  GBP: '£',
+  '€': '€',
+  $: '$',
+  '£': '£',
+}
 
 const WRITTEN: Readonly<Record<DecimalMark, RegExp>> = {
   '.': /^(?:\d+|[1-9]\d{0,2}(?:[,'’\s]\d{3})+)(?:\.\d+)?$/,
@@ -65,7 +74,7 @@ function inPlainNotation(text: string, mark: DecimalMark): string {
   const number = whole.replaceAll(/\D/g, '') + (decimals === undefined ? '' : `.${decimals}`)
   const isSuffix = /^[%kKMB]$/.test(after)
   const currency = before || (isSuffix ? '' : after)
-  return `${sign || inner}${SIGNS[currency] ?? currency}${number}${isSuffix ? after : ''}`
+  return `${sign || inner}${SIGNS[currency] ?? ''}${number}${isSuffix ? after : ''}`
 }
 
 /**
