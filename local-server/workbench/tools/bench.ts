@@ -7,6 +7,7 @@ import type { Done } from './done'
 import { listFiles, readLines, searchFiles } from './look'
 import { ownCommands } from './own-commands'
 import { mayRun } from './permission'
+import { takenFromPerson } from './persons-git'
 import { OutsideError } from './place'
 
 /** What an agent can do in a task's folder. All of it shows in the timeline. */
@@ -54,6 +55,10 @@ async function patienceFor(turn: Turn, command: string, minutes: number) {
 
 async function runLine(turn: Turn, command: string, minutes: number): Promise<Done> {
   if (command.trim() === '') return no('command is missing.')
+  // At other levels the person sees the line first.
+  const isUnseen = turn.session().permission_mode === 'full_access'
+  const reason = isUnseen ? takenFromPerson(command) : null
+  if (reason !== null) return no(reason)
   if (!(await mayRun(turn, command))) {
     return no('The person does not allow this command. Go another way, or say what it is for.')
   }
