@@ -6,6 +6,7 @@ import { apiJson, apiRecord, route, sending, whenRefused } from './core'
 const SKILL = {
   slug: 'text',
   id: 'text',
+  name: 'text',
   description: 'text',
   /** The instructions. */
   declarative: 'text',

@@ -9,7 +9,7 @@ import { mobileDownloadMessage, saveBlobAs } from '../../state/auth-files'
 import { openDialog } from '../../state/dialogs'
 import { SkillSharingSelect, type SkillSharing } from './SkillSharingSelect'
 import { useSkillCatalogue } from '../../state/data/skill-catalogue'
-import { draftLabel, findSkill, isSameSkill, saveSkillDraft } from './save-draft'
+import { draftLabel, findSkill, isAllKept, isSameSkill, saveSkillDraft } from './save-draft'
 import '../chat/artifact/artifact-card.css'
 import './skill-card.css'
 
@@ -32,8 +32,8 @@ export function SkillChatCard({ skill, projectName }: SkillChatCardProps) {
   const [sharing, setSharing] = useState<SkillSharing>('private')
   const known = findSkill(skills, skill)
   const canEdit = !known || hasCapability(known, 'canEdit')
-  const offersSharing = canShare && !known && state !== 'saved'
-  const isSaved = state === 'saved'
+  const isSaved = state === 'saved' || (known !== undefined && canEdit && isAllKept(known, skill))
+  const offersSharing = canShare && !known && !isSaved
   // Its name or description may still be new.
   const isKnown = isSaved || (known !== undefined && isSameSkill(known, skill))
   const title = skill.name || skill.slug || t('skillCard.skill')

@@ -61,3 +61,15 @@ test.each([
   expect(outcome.replace('Error: ', '')).toMatch(told)
   expect(changes().some((one) => one.startsWith('PUT'))).toBe(capabilities.canEdit)
 })
+
+test.each([
+  [{ declarative: 'Rye\n' }, true],
+  [{ declarative: 'Rye', name: 'Bake', description: 'Any' }, true],
+  [{ declarative: 'Rye', name: 'Bake well' }, false],
+  [{ declarative: 'Wheat' }, false],
+])('whether %j holds all of a draft: %j', async (kept, isKept) => {
+  const { isAllKept } = await import('./save-draft')
+  expect(isAllKept({ label: 'bake', ...kept }, draft)).toBe(isKept)
+  const described = { ...draft, description: 'Breads' }
+  expect(isAllKept({ label: 'bake', ...kept }, described)).toBe(false)
+})

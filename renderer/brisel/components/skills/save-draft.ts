@@ -17,6 +17,17 @@ export const findSkill = (
 export const isSameSkill = ({ declarative = '' }: SkillRecord, draft: SkillStepData): boolean =>
   declarative.trim() === draft.instructions.trim()
 
+/** Saving it would change nothing: what a draft leaves empty stays as it is. */
+export const isAllKept = (known: SkillRecord, draft: SkillStepData): boolean => {
+  const keeps = (kept: string, drafted: string) => ['', kept.trim()].includes(drafted.trim())
+  return (
+    isSameSkill(known, draft) &&
+    // Some servers know skills by their labels alone.
+    keeps(known.name ?? draft.name, draft.name) &&
+    keeps(known.description ?? '', draft.description)
+  )
+}
+
 interface Saving {
   /** In the catalogue already: it is replaced. */
   readonly existing: SkillRecord | undefined
