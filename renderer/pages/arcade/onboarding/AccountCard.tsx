@@ -22,6 +22,7 @@ const BENEFITS = ['routing', 'connectors', 'dashboards'] as const
 export function AccountCard({ flow, state }: CardProps) {
   const t = useTexts('setup')
   const { phase } = state
+  const canOnlySignIn = host.isMobileShell || state.mustSignIn
   return (
     <ArcadeFrame
       title={t('onboarding.quorl.title')}
@@ -43,8 +44,7 @@ export function AccountCard({ flow, state }: CardProps) {
             ))}
           </ul>
           {host.isDesktop && <SignInButtons flow={flow} state={state} />}
-          {host.isMobileShell && <SignInAgain />}
-          {host.isWeb && !host.isMobileShell && <KeyForm flow={flow} state={state} />}
+          {host.isWeb && (canOnlySignIn ? <SignInAgain /> : <KeyForm flow={flow} state={state} />)}
         </section>
         {phase === 'validating' && <BusyBlock />}
         {phase === 'signin-wait' && <SignInWait onCancel={flow.cancelBrowser} />}
@@ -58,9 +58,11 @@ export function AccountCard({ flow, state }: CardProps) {
         {phase === 'error' && <ErrorBlock error={state.error} />}
         {phase !== 'validating' && (
           <>
-            <button type="button" className="arc-link" onClick={flow.continueWithoutAccount}>
-              {t('onboarding.quorl.continueWithout')}
-            </button>
+            {!state.mustSignIn && (
+              <button type="button" className="arc-link" onClick={flow.continueWithoutAccount}>
+                {t('onboarding.quorl.continueWithout')}
+              </button>
+            )}
             <AgreementLine flow={flow} />
           </>
         )}
@@ -94,7 +96,7 @@ function SignInButtons({ flow, state: { phase } }: CardProps) {
   )
 }
 
-/** The phone app asks who is there as it starts. Whoever left that is here, and may change their mind. */
+/** The page asks who is there as it starts. Whoever left that, or failed, is here and may try again. */
 function SignInAgain() {
   const t = useTexts('setup')
   return (

@@ -146,7 +146,10 @@ export function hostedRoad({ state, outside, change, saveOnce, hasSaveBegun }: S
   async function loadDeployment(): Promise<void> {
     if (!outside.isWeb) return
     const failure = await outside.signInFailure()
-    if (failure !== null) failSignIn(failure)
+    if (failure !== null) {
+      change({ mustSignIn: true })
+      failSignIn(failure)
+    }
     const told = await outside.checkConfigured().catch(() => null)
     change({ isConfigured: Boolean(told?.configured), orgMode: Boolean(told?.orgMode) })
     await signInByItself()

@@ -294,6 +294,7 @@ test.each([
   ['', 'Sign in failed. Please try again.'],
 ])('a hosted page tells why the sign-in before it failed: "%s"', async (reason, error) => {
   const { flow, view } = start({ isWeb: true, signInFailure: async () => reason })
-  await vi.waitFor(() => expect(flow.state.get()).toMatchObject({ error, phase: 'error' }))
+  const failed = { error, phase: 'error', mustSignIn: true }
+  await vi.waitFor(() => expect(flow.state.get()).toMatchObject(failed))
   expect(view()).toBe('account')
 })

@@ -42,6 +42,8 @@ export interface OnboardingState extends EnteredProvider {
   /** What a hosted page's server says of itself; null until it does. */
   readonly isConfigured: boolean | null
   readonly orgMode: boolean | null
+  /** This page is for people with an account, and signing in failed: nothing else leads on. */
+  readonly mustSignIn: boolean
   /** A visitor who is signed in already is set up without a click. */
   readonly isAutomatic: boolean
   readonly recommendedModels: Readonly<Record<string, readonly string[]>>
@@ -77,6 +79,7 @@ export const initialState = ({
   workingOrg: null,
   isConfigured: isWeb ? null : false,
   orgMode: isWeb ? null : false,
+  mustSignIn: false,
   isAutomatic: false,
   recommendedModels: KNOWN_MODELS,
   modelLabels: {},
