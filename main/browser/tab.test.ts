@@ -217,6 +217,19 @@ test('A task’s agent works in a tab out of sight as a person would', async () 
   tab.close()
 })
 
+test('A tab leads back to its blank page, also once the engine has forgotten that', async () => {
+  const { tab } = await openForm('/1')
+  for (let number = 2; number <= 51; number += 1) await views.at(-1)?.load(`${url}/${number}`)
+  await expect.poll(() => tab.canGoForward).toBe(false)
+  for (let number = 50; number >= 2; number -= 1) {
+    await views.at(-1)?.back()
+    await expect.poll(() => tab.url).toBe(`${url}/${number}`)
+  }
+  await tab.back()
+  expect(tab.url).toBe('about:blank')
+  tab.close()
+})
+
 test('A press reaches the control that it names, or none', async () => {
   const { tab, find } = await openForm('/hidden')
   const pressed = () => views.at(-1)?.evaluate('pressed')

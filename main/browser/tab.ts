@@ -22,6 +22,7 @@ const LEAVES_ALONE: ReadonlySet<BrowserStep['action']> = new Set([
   'reload',
   'wait',
 ])
+const BLANK = 'about:blank'
 /** Left of a step's time for its answer. */
 const ANSWER_MS = 1000
 /** For a window that a press has opened. */
@@ -49,6 +50,7 @@ export class Tab implements BrowserTab {
   readonly #opening: Promise<View>
   readonly #page: TabPage
   #view: View | null = null
+  readonly #beganBlank: boolean
   #placement: (view: View) => void = (view) => view.park()
   /** Where the agent's last step left the pointer. */
   #mouse: Point | null = null
@@ -65,6 +67,7 @@ export class Tab implements BrowserTab {
     this.#options = options
     this.#dialogs = new TabDialogs(() => options.hooks.changed())
     this.#page = new TabPage(() => this.#opening, this.#dialogs)
+    this.#beganBlank = !('adopted' in beginning)
     if ('adopted' in beginning) {
       this.#opening = Promise.resolve(beginning.adopted)
       this.#meet(beginning.adopted)
@@ -139,7 +142,11 @@ export class Tab implements BrowserTab {
     return this.#view?.status.loading ?? true
   }
   get canGoBack(): boolean {
-    return this.#view?.status.canGoBack ?? false
+    return this.#view?.status.canGoBack === true || this.#hasLostStart
+  }
+  /** The engine remembers fifty pages. The blank one, where people type addresses, is the first to go. */
+  get #hasLostStart(): boolean {
+    return this.#beganBlank && !['', BLANK].includes(this.url)
   }
   get canGoForward(): boolean {
     return this.#view?.status.canGoForward ?? false
@@ -314,6 +321,7 @@ export class Tab implements BrowserTab {
   async back(): Promise<void> {
     const view = await this.#leave()
     if (view.status.canGoBack) await this.#page.arrival.move(view, 'back')
+    else if (this.#hasLostStart) await this.load(BLANK)
   }
   async forward(): Promise<void> {
     const view = await this.#leave()
