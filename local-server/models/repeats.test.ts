@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { repeatedEnd, watchForRepeats } from './repeats'
+import { repeatedEnd, watchCircles, watchForRepeats } from './repeats'
 
 const page = Array.from({ length: 60 }, (_, at) => `<p>Paragraph ${at * at}</p>\n`).join('')
 const table = Array.from({ length: 900 }, (_, at) => `${at},${at % 7},0,0,0,0\n`).join('')
@@ -20,4 +20,14 @@ test('notices it while the text comes in pieces', () => {
   const noticed = pieces.findIndex((piece) => heard(piece) > 0)
   expect(noticed * 17).toBeLessThan(page.length * 12)
   expect(noticed).toBeGreaterThan(0)
+})
+
+test.each([
+  ['ten entries in one form', (round: number) => ['open', `type ${round}`, 'send'], -1],
+  ['two pages that lead to each other', () => ['open', 'back'], 3],
+])('follows a task through %s', (_, stepsOf, stuckIn) => {
+  const progress = watchCircles()
+  const rounds = Array.from({ length: 10 }, (__, round) => stepsOf(round).map(progress))
+  const stuck = rounds.findIndex((seen) => seen.includes('stuck'))
+  expect(stuck).toBe(stuckIn)
 })

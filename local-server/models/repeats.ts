@@ -57,3 +57,14 @@ export function watchSteps(warnAfter = WARN_AFTER): (step: string) => Progress {
     return times > warnAfter ? 'repeated' : 'new'
   }
 }
+
+/** As above, but what has led to something new since is no circle: each entry in a form begins at the same page. */
+export function watchCircles(): (step: string) => Progress {
+  const known = new Set<string>()
+  let steps = watchSteps()
+  return (step) => {
+    if (!known.has(step)) steps = watchSteps()
+    known.add(step)
+    return steps(step)
+  }
+}

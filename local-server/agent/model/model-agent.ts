@@ -17,7 +17,7 @@ import { shownFiles } from './made-files'
 import { makeDo, withoutItsPictures } from './make-do'
 import type { ModelCall, ModelMessage, ModelRequest, ModelResult } from '../../models/model'
 import { ProviderError } from '../../models/model'
-import { watchSteps } from '../../models/repeats'
+import { watchCircles } from '../../models/repeats'
 import type { Progress } from '../../models/repeats'
 
 /** How far one task may go. */
@@ -39,7 +39,7 @@ export const modelAgent =
     const wholeFiles = openWholeFiles(setting.stores)
     const all = await toolsFor({ ...setting, task, stage, wholeFiles })
     const tools = all.filter(({ name }) => task.tools?.includes(name) ?? true)
-    const progress = watchSteps()
+    const progress = watchCircles()
     const lost = failed('model_repeats', noticeIn(task.locale, 'repeats'), { model })
     let brief = await openBrief(task, stage, tools)
     for (const { path } of shownFiles(brief.files, task, tools.length > 0))
