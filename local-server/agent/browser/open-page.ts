@@ -16,13 +16,15 @@ export async function openPage(here: Here, url: string): Promise<PageAnswer | nu
 }
 
 const LOOKS = 4
+/** For one that shows nothing at all. */
+const MOST_LOOKS = 8
 const LOOK_AGAIN_MS = 400
 const LITTLE_TEXT = 500
 
 /** Many pages draw themselves only after they have loaded. */
 export async function onceDrawn(browser: TaskBrowser, page: PageAfterStep): Promise<PageAfterStep> {
   let seen = page
-  for (let look = 0; look < LOOKS && isBare(seen); look += 1) {
+  for (let look = 0; look < (seen.text === '' ? MOST_LOOKS : LOOKS) && isBare(seen); look += 1) {
     const { note } = seen
     const now = await browser.step({ action: 'wait', ms: LOOK_AGAIN_MS })
     if (now) seen = { ...now, note }
