@@ -25,8 +25,8 @@ import { useStage } from './use-stage'
  * Pop-ups that their page writes into have no address either. Those come later, beside others, and nobody has come
  * back to them.
  */
-const isBlank = ({ url, tabs, canGoForward }: BrowserState): boolean =>
-  url === '' || (isBlankPage(url) && (tabs.length === 1 || canGoForward))
+const isBlank = ({ url, tabs, canGoBack, canGoForward }: BrowserState): boolean =>
+  url === '' || (isBlankPage(url) && (tabs.length === 1 || canGoBack || canGoForward))
 
 /** Each page begins as an empty one, for a moment. */
 const EMPTY_AFTER_MS = 400
@@ -83,7 +83,7 @@ export function InAppBrowserPanel(props: InAppBrowserPanelProps) {
   const reads = t('browser.pageReadsNote', { agent })
   return (
     <BrowserPanel
-      hint={hintFor(open, { isClosed, showsBlank, agent, t })}
+      hint={hintFor(open, { isHome: taskKey === '', isClosed, showsBlank, agent, t })}
       isYours={isYours}
       stage={stage}
       holdsView
@@ -129,6 +129,8 @@ export function InAppBrowserPanel(props: InAppBrowserPanelProps) {
 }
 
 interface HintFacts {
+  /** No agent works there. */
+  readonly isHome: boolean
   readonly isClosed: boolean
   readonly showsBlank: boolean
   readonly agent: string
@@ -138,12 +140,13 @@ interface HintFacts {
 /** Who has the browser, and why. */
 function hintFor(
   state: BrowserState | null,
-  { isClosed, showsBlank, agent, t }: HintFacts,
+  { isHome, isClosed, showsBlank, agent, t }: HintFacts,
 ): string {
   if (isClosed) return ''
-  if (state?.control.holder !== 'human') {
-    return showsBlank ? t('browser.blank.nothingOpen') : t('browser.agentUsing', { agent })
-  }
+  const isYours = state?.control.holder === 'human'
+  if (showsBlank && !isYours) return t('browser.blank.nothingOpen')
+  if (isHome) return ''
+  if (!isYours) return t('browser.agentUsing', { agent })
   const site = (!isBlankPage(state.url) && addressLabel(state.url)) || t('browser.aNewTab')
   const reason = withoutFullStop(state.control.reason)
   if (reason === '') return t('browser.yourTurn', { site, agent })
