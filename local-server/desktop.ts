@@ -22,7 +22,10 @@ export function showOnDesktop(path: string) {
   return start([dirname(path)])
 }
 
-/** Resolves false where there is no such program. What the program does then is its own matter. */
+/** A program that still runs by then has taken the file; it may run as long as its window. */
+const TAKEN_MS = 3_000
+
+/** Resolves false where there is no such program, or where it found none for this kind of file. */
 const start = (args: readonly string[]) =>
   new Promise<boolean>((resolve) => {
     const opener = OPENERS[process.platform] ?? 'xdg-open'
@@ -35,6 +38,8 @@ const start = (args: readonly string[]) =>
     child.once('error', () => resolve(false))
     child.once('spawn', () => {
       child.unref()
-      resolve(true)
+      // Explorer ends with 1 whatever it did.
+      setTimeout(resolve, process.platform === 'win32' ? 0 : TAKEN_MS, true).unref()
     })
+    child.once('exit', (code) => resolve(code === 0 || process.platform === 'win32'))
   })
