@@ -3,7 +3,9 @@ import { createStore, type Store } from '../../../lib/store'
 import { allocateConversationId } from '../../api/conversations'
 import type { ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
 import { countAsked } from './quick-requests'
+import { reachesServer } from '../store/sent-prompts'
 import { findTask, tasks } from '../store/tasks'
+import { workOf } from '../store/work'
 import { resolveArtifactTask } from '../send/artifact-origin'
 import { sendFromArtifact, type ArtifactMessage } from '../send/from-artifact'
 
@@ -19,6 +21,8 @@ export interface ArtifactChat {
     prompt: string,
     more?: Pick<ArtifactMessage, 'attachments' | 'docContext'>,
   ) => Promise<boolean>
+  /** Whether the server gets what was sent. */
+  readonly arrives: (prompt: string) => Promise<boolean>
 }
 
 /** @param openedFrom the task that showed the artifact */
@@ -49,5 +53,6 @@ export function openArtifactChat(
         inBackground: true,
         ...more,
       }),
+    arrives: async (prompt) => reachesServer(workOf(taskId.get() ?? ''), prompt),
   }
 }

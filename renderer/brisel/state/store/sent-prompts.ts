@@ -41,6 +41,26 @@ export function letGoOfPrompt(work: TaskWork): void {
 export const forgetPrompts = (work: TaskWork, text?: string): void =>
   letGo((prompt) => prompt.work === work && (text === undefined || prompt.text === text))
 
+/** Whether the server gets the message. It tells so itself; else the turn has ended without it. */
+export function reachesServer(work: TaskWork, text: string): Promise<boolean> {
+  const isOnItsWay = () =>
+    sentPrompts
+      .get()
+      .some((prompt) => prompt.work === work && prompt.text === text && !prompt.isTaken)
+  return new Promise((resolve) => {
+    const look = (hasEnded: boolean) => {
+      if (isOnItsWay() && !hasEnded) return
+      endWatch()
+      work.waiters.delete(waiter)
+      resolve(!isOnItsWay())
+    }
+    const endWatch = sentPrompts.subscribe(() => look(false))
+    const waiter = { resolve: () => look(true) }
+    work.waiters.add(waiter)
+    look(false)
+  })
+}
+
 function letGo(isGone: (prompt: SentPrompt) => boolean): void {
   const left = sentPrompts.get().filter((prompt) => !isGone(prompt))
   if (left.length < sentPrompts.get().length) sentPrompts.set(left)

@@ -2,6 +2,7 @@ import type { ReactNode } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { useStore } from '../../../lib/store'
 import { Button, Icon, IconButton } from '../../../ui'
+import { splitCommentImages } from '../../lib/comments/images'
 import { useCapabilities, useSession } from './session'
 import './viewer.css'
 
@@ -115,7 +116,8 @@ function BlockedNotice() {
   const { blocker, isBusy } = useStore(suggestions.state)
   const { threads } = useStore(review.comments.state)
   if (!blocker) return null
-  const words = threads.find(({ id }) => id === blocker.threadId)?.text ?? ''
+  const said = threads.find(({ id }) => id === blocker.threadId)?.text ?? ''
+  const words = splitCommentImages(said).body
   const comment = words.length > EXCERPT ? `${words.slice(0, EXCERPT)}…` : words
   return (
     <div className="viewer-note" role="alert">

@@ -120,7 +120,7 @@ export function createReview(reviewed: Reviewed): Review {
       previewErrors: reviewed.loading.problems.get(),
     })
     const isSent = await reviewed.chat.send(prompt, { attachments }).catch(() => false)
-    if (!isSent) {
+    if (!isSent || !(await reviewed.chat.arrives(prompt))) {
       // Nobody works on it, and it would keep the agent from all other comments.
       if (repair) await discardAgentRepair(artifact, repair.id).catch(() => null)
       throw new Error(t('viewer.agentCouldNotStart'))
