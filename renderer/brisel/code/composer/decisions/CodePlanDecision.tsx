@@ -22,15 +22,17 @@ interface CodePlanDecisionProps {
 export function CodePlanDecision({ taskId, busy, onBuild, onRevise }: CodePlanDecisionProps) {
   const t = useTexts('code')
   const [changes, setChanges] = useKeptText(taskId, 'plan')
-  const [isRevising, setIsRevising] = useState(changes !== '')
+  // What was written earlier opens the field, and sending it closes the field: also that of a card for the
+  // next plan, which may be there before the answer is.
+  const [choice, choose] = useState<'revise' | 'decide' | null>(null)
+  const isRevising = choice === null ? changes !== '' : choice === 'revise'
   const { isBusy, error, run } = useAct()
   const isWorking = busy || isBusy
   const decide = (act: () => Promise<unknown>) => {
     const decideAndForget = async () => {
       await act()
       setChanges('')
-      // The next plan may be there before anybody has seen that the agent was at work.
-      setIsRevising(false)
+      choose(null)
     }
     if (!isWorking) void run(decideAndForget, t('planDecision.error'))
   }
@@ -44,7 +46,7 @@ export function CodePlanDecision({ taskId, busy, onBuild, onRevise }: CodePlanDe
     ? {
         secondary: {
           label: t('planDecision.cancelRevision'),
-          onClick: () => setIsRevising(false),
+          onClick: () => choose('decide'),
         },
         primary: {
           label: t('planDecision.update'),
@@ -56,7 +58,7 @@ export function CodePlanDecision({ taskId, busy, onBuild, onRevise }: CodePlanDe
         secondary: {
           label: t('planDecision.revise'),
           disabled: isWorking,
-          onClick: () => setIsRevising(true),
+          onClick: () => choose('revise'),
         },
         primary: {
           label: t('planDecision.build'),
@@ -94,7 +96,10 @@ export function CodePlanDecision({ taskId, busy, onBuild, onRevise }: CodePlanDe
             placeholder={t('planDecision.changesPlaceholder')}
             disabled={isWorking}
             value={changes}
-            onChange={setChanges}
+            onChange={(text) => {
+              choose('revise')
+              setChanges(text)
+            }}
           />
         </div>
       )}

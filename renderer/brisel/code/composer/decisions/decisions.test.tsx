@@ -65,7 +65,9 @@ test('who writes goes on writing while a card comes', async () => {
 })
 
 test('changes to a plan wait for who looks elsewhere meanwhile', async () => {
-  const onRevise = vi.fn<(changes: string) => Promise<void>>(async () => undefined)
+  let end = () => {}
+  const revised = new Promise<void>((resolve) => (end = resolve))
+  const onRevise = vi.fn<(changes: string) => Promise<void>>(() => revised)
   const card = (
     <CodePlanDecision taskId="one" busy={false} onBuild={async () => {}} onRevise={onRevise} />
   )
@@ -76,10 +78,11 @@ test('changes to a plan wait for who looks elsewhere meanwhile', async () => {
   const { unmount } = render(card)
   await userEvent.click(screen.getByRole('button', { name: 'Update plan' }))
   expect(onRevise.mock.calls).toEqual([['Smaller steps']])
-  // The new plan may be ready at once, on the same card.
-  await screen.findByRole('button', { name: 'Build from plan' })
+  // The new plan may be ready before the answer is, and has a card of its own.
   unmount()
   render(card)
+  end()
+  await screen.findByRole('button', { name: 'Build from plan' })
   expect(screen.queryByRole('textbox')).toBeNull()
 })
 
