@@ -64,9 +64,11 @@ export function openProjectRuns(
 
     const { ports, project_id: id } = task.session()
     const project = projects.find(id)
-    // The task may be weeks old, and its ports somebody else's by now.
-    if (project && !isBusy(task.id) && (await firstOpen(ports)) !== null) {
-      task.keep({ ports: await portsFor(project) })
+    if (project) {
+      const fresh = await portsFor(project)
+      // The task may be weeks old: its ports can be somebody else's by now, and the project name more.
+      const isTaken = !isBusy(task.id) && (await firstOpen(ports)) !== null
+      task.keep({ ports: isTaken ? fresh : { ...fresh, ...ports } })
     }
     const session = task.session()
     const variables = variablesFor(session)
