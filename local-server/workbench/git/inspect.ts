@@ -69,15 +69,23 @@ export async function changesIn(folder: {
   return changesOf(asTask, await cautiousLook(path))
 }
 
-/** Such as that it is another user's. Null where there is no repository. */
+/** Such as that it is damaged. Null where there is no repository. */
 const refusalOf = (path: string, env: Look['env']) =>
   git(path, ['rev-parse', '--show-toplevel'], { env }).then(
     () => null,
     (error: unknown) =>
       error instanceof GitError && !/not a git repository/i.test(error.message)
-        ? error.message
+        ? inFewerWords(error.message)
         : null,
   )
+
+/** Git's advice for a repository of another user is a page of text. What helps is its last line. */
+function inFewerWords(refusal: string): string {
+  const command = /git config .*safe\.directory .+/.exec(refusal)?.[0]
+  return command === undefined
+    ? refusal
+    : `This repository belongs to another user, so Git leaves it alone. If you trust it, run: ${command}`
+}
 
 /**
  * The repository that keeps a folder. Some people have one around their whole home, which knows nothing
