@@ -64,6 +64,7 @@ function Terminals({ sessionId }: { readonly sessionId: string }) {
           label={t('terminal.new')}
           tooltip={isFull ? t('terminal.limit', { max: MAX_CODE_TERMINALS }) : undefined}
           disabled={isBusy || isFull || !isLoaded}
+          focusableWhenDisabled
           onClick={() => void all.create()}
         />
         <span className="terminal-acts">

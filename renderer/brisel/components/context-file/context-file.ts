@@ -67,6 +67,9 @@ export function projectFile(
   const { path } = file
   const key = project.name ?? ''
   const isOfInstructions = isInstructions(file)
+  const canEdit =
+    !isOfInstructions ||
+    (hasCapability(file, 'canEdit') && hasCapability(project, 'canEditInstructions'))
   return {
     title: isOfInstructions ? 'vekko.md' : path,
     subtitle: isOfInstructions ? t('contextFileModal.projectInstructions') : undefined,
@@ -77,17 +80,16 @@ export function projectFile(
     mountPage: async () => (await mountProjectFilePreview(key, path)).url,
     save: (text) => writeProjectFile(key, path, text),
     remove: canDelete ? () => deleteProjectFile(key, path) : undefined,
-    canEdit:
-      !isOfInstructions ||
-      (hasCapability(file, 'canEdit') && hasCapability(project, 'canEditInstructions')),
+    canEdit,
     canDelete,
     resource: isOfInstructions ? file : undefined,
     placeholder: isOfInstructions
       ? t('contextFileModal.instructionsPlaceholder')
       : t('contextFileModal.fileContentsPlaceholder'),
-    emptyText: isOfInstructions
-      ? t('contextFileModal.noInstructionsYet')
-      : t('contextFileModal.emptyFile'),
+    emptyText:
+      isOfInstructions && canEdit
+        ? t('contextFileModal.noInstructionsYet')
+        : t('contextFileModal.emptyFile'),
     goneText: t('contextFileModal.noLongerInProject', { path }),
   }
 }

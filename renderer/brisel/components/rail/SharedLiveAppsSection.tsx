@@ -59,6 +59,7 @@ export function SharedLiveAppButton(props: SharedLiveAppButtonProps) {
       <Button
         size="xs"
         disabled
+        focusableWhenDisabled
         title={t('rail.shared.haveCopyTitle')}
         aria-label={t('rail.shared.haveCopyAriaLabel', { name })}
       >

@@ -86,6 +86,7 @@ export function SkillChatCard({ skill, projectName }: SkillChatCardProps) {
           variant={isSaved ? 'subtle' : 'primary'}
           busy={state === 'saving'}
           disabled={isSaved || !canEdit}
+          focusableWhenDisabled
           title={canEdit ? undefined : t('skillCard.noPermission')}
           onClick={() => void save()}
         >

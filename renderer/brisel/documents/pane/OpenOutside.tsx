@@ -40,6 +40,7 @@ export function OpenOutside({ publishedUrl, card, saved, notices }: OpenOutsideP
       label={label}
       tooltip={canOpen ? label : t('pane.shareToOpen')}
       disabled={!canOpen}
+      focusableWhenDisabled
       onClick={() => void open()}
     />
   )

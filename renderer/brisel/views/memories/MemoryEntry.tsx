@@ -81,6 +81,7 @@ function ReadActions({ file }: ActionsProps) {
       <Button
         size="sm"
         disabled={!canEdit}
+        focusableWhenDisabled
         title={canEdit ? undefined : whyNot}
         onClick={() => editMemory(file)}
       >
@@ -90,6 +91,7 @@ function ReadActions({ file }: ActionsProps) {
         size="sm"
         variant="danger"
         disabled={!canDelete}
+        focusableWhenDisabled
         title={canDelete ? undefined : t('memory.noDeletePermission')}
         onClick={() => void forgetMemory(file)}
       >

@@ -38,6 +38,7 @@ export function OpenButton({ artifact }: { readonly artifact: ArtifactRecord }) 
         variant="subtle"
         size="sm"
         disabled={!openOutside}
+        focusableWhenDisabled
         title={!openOutside && isLiveApp(artifact) ? t('header.waitingForPort') : undefined}
         onClick={openOutside ?? undefined}
       >
