@@ -1,23 +1,9 @@
-const SEPARATORS = [',', ';', '\t'] as const
+import { parseCsv, separatorOf } from '../../shared/csv'
 
-/** The rows of comma-separated values. Semicolons and tabs do as well, where the first line has more of them. */
+/** The rows of a table that a model has written, whatever it put between the values. */
 export function readCsv(text: string): readonly (readonly string[])[] {
-  const [first = ''] = text.split('\n', 1)
-  const separator = SEPARATORS.reduce((most, next) =>
-    first.split(next).length > first.split(most).length ? next : most,
-  )
-  const value = new RegExp(
-    `("(?:[^"]|"")*"|[^${separator}\\r\\n]*)(${separator}|\\r\\n?|\\n|$)`,
-    'g',
-  )
-  const rows: string[][] = [[]]
-  for (const [, written = '', end] of text.trimEnd().matchAll(value)) {
-    const isQuoted = written.startsWith('"')
-    rows.at(-1)?.push(isQuoted ? written.slice(1, -1).replaceAll('""', '"') : written.trim())
-    if (end === '') break
-    if (end !== separator) rows.push([])
-  }
-  return rows
+  const whole = text.trimEnd()
+  return parseCsv(whole, undefined, separatorOf(whole)).map((row) => row.map((one) => one.trim()))
 }
 
 export const writeCsv = (rows: readonly (readonly string[])[]) =>

@@ -41,7 +41,7 @@ test('amounts are numbers, however the file writes them', () => {
     'Bread,$1200.50\nFlour,1.25',
   )
   expect(
-    written('ceny.xlsx', 'Zboží;Cena\nChléb;1 234,50 Kč\nMouka;950 Kč\nCelkem;=SUM(B2:B3)'),
+    written('ceny.xlsx', 'Ceny, květen 2027\nChléb;1 234,50 Kč\nMouka;950 Kč\nCelkem;=SUM(B2:B3)'),
   ).toContain('Chléb,1234.50 Kč\nMouka,950 Kč\nCelkem,=SUM(B2:B3) → 2184.50 Kč')
 })
 

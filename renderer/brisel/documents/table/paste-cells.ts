@@ -1,9 +1,9 @@
 import { asLine } from '../../../lib/as-line'
 import type { ClipboardEvent } from 'react'
+import { parseCsv } from '../../../../shared/csv'
 import type { DocTable } from '../../../../shared/documents/document'
 import { newDocId } from '../../../../shared/documents/new-block'
 import type { DocOp } from '../../../../shared/documents/operations/operation'
-import { parseCsv } from '../../lib/artifacts/csv'
 import { cellsOf } from '../paste/cells-of'
 import { focusCell } from './cell-focus'
 

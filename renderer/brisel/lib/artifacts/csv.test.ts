@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { countCsvRecords, csvPreview, csvTruncationNote, parseCsv, toMarkdownTable } from './csv'
+import { countCsvRecords, parseCsv } from '../../../../shared/csv'
+import { csvPreview, csvTruncationNote, toMarkdownTable } from './csv'
 
 test.each<[string, readonly (readonly string[])[]]>([
   [

@@ -50,11 +50,17 @@ function readCells(range: string, { readRange }: DrawingSource): readonly string
   return from ? readRange(sheet.replaceAll(/^'|'$/g, '').replaceAll("''", "'"), from, to) : []
 }
 
+/** Where the file says that it lies. Of what newer programs add, only its stand-in has a size. */
+function extentOf(anchor: Element): Element | undefined {
+  const all = within(anchor, 'xfrm')
+  return all.find((xfrm) => (numberOf(childOf(xfrm, 'ext'), 'cx') || 0) > 0) ?? all[0]
+}
+
 /** Text boxes, arrows and groups. What they lie on stays as light as on paper. */
 function drawLoose(anchor: Element, path: string, { parts, maxPicturePixels }: DrawingSource) {
   const pictures = new PictureSource(parts, [], maxPicturePixels)
   const around = looseSurroundings(anchor, path, themeOf(parts), { parts, pictures })
-  const offset = childOf(within(anchor, 'xfrm')[0], 'off')
+  const offset = childOf(extentOf(anchor), 'off')
   const pixels = (name: string) => -(numberOf(offset, name) || 0) / UNITS_A_PIXEL
   const shapes = drawShapes(anchor, { ...ON_SLIDE, x: pixels('x'), y: pixels('y') }, around)
   if (shapes.length === 0) return null
@@ -106,8 +112,7 @@ export function readDrawings(path: string, source: DrawingSource): readonly Draw
       const from = placeOf(anchor, 'from')
       const draw = drawingOf(anchor, target, source)
       if (!from || !draw) return []
-      const size =
-        childOf(anchor, 'ext') ?? within(anchor, 'xfrm').map((xfrm) => childOf(xfrm, 'ext'))[0]
+      const size = childOf(anchor, 'ext') ?? childOf(extentOf(anchor), 'ext')
       const pixels = (name: string) => (numberOf(size, name) || 0) / UNITS_A_PIXEL
       return [
         { ...from, end: placeOf(anchor, 'to'), width: pixels('cx'), height: pixels('cy'), draw },
