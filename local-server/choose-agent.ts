@@ -46,7 +46,14 @@ export function createAgent(env: Environment, withoutPractice = false): (stores:
     const isPlayed = !withoutPractice && isScenario(task.input)
     const connection = isPlayed ? null : await connectionWith(task.model, settings, hosted)
     if (!connection || isPractice(connection)) {
-      return withoutPractice ? NO_MODEL : playScenario(task, stage, { speed })
+      const { artifacts } = stores
+      const launch = async (slug: string) => {
+        const app = artifacts.find(slug)
+        if (!app?.awaitsLaunch) return null
+        await artifacts.launch(app)
+        return app.title
+      }
+      return withoutPractice ? NO_MODEL : playScenario(task, stage, { speed, launch })
     }
     // The usual model is the chosen provider's. Another one answers where that is not set up.
     const isChosen = [connection.type, ''].includes(settings.value('planning_provider'))

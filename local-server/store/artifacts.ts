@@ -33,6 +33,8 @@ export interface Artifact extends Item {
   readonly revisions: readonly Revision[]
   /** Whose app it is a copy of. */
   readonly receivedFrom?: Sender
+  /** An app of somebody else's runs only once its new owner wants that. */
+  readonly awaitsLaunch?: true
   /** While it moves: the other one of both folders. */
   readonly leftover?: string
 }
@@ -43,7 +45,8 @@ interface Sender {
   readonly artifact: string
 }
 
-export const isLiveApp = ({ type }: Artifact): boolean => type.startsWith('fullstack-')
+export const isLiveApp = ({ type }: Pick<Artifact, 'type'>): boolean =>
+  type.startsWith('fullstack-')
 
 export interface Revision {
   readonly id: string
@@ -82,6 +85,8 @@ export interface Artifacts {
   keep(conversation: Home, file: NewArtifact): Promise<Artifact>
   /** Takes a copy of somebody else's, with all that lies beside it. */
   receive(project: Project, original: Artifact, email: string): Promise<Artifact>
+  /** Lets an app run that somebody else made. */
+  launch(artifact: Artifact): Promise<void>
   /** Versions of one file, the newest first. What was changed outside the app is one, too. */
   revisions(artifact: Artifact, path?: string): Promise<readonly Revision[]>
   readRevision(artifact: Artifact, revision: Revision): Promise<Buffer>
@@ -296,11 +301,18 @@ export function openArtifacts(
           originConversationId: '',
           createdAt: new Date().toISOString(),
           receivedFrom: { email, artifact: original },
+          ...(isLiveApp({ type }) && { awaitsLaunch: true }),
           revisions: [],
         })
         const content = await readFile(join(folder, file))
         await addRevision(copy, { path: file, content, summary: 'Duplicated' })
         return copy
+      }),
+    launch: (given) =>
+      inTurnOf(given, async (artifact) => {
+        if (!artifact) return
+        const { awaitsLaunch: _, ...launched } = artifact
+        await collection.put(launched)
       }),
     revisions: (given, path = given.file) =>
       inTurnOf(given, async (artifact) => {

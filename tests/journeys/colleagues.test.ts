@@ -195,6 +195,14 @@ test('a document and a sheet between two colleagues', async () => {
   await app.getByRole('button', { name: 'Budget, first half' }).click()
   const sheet = app.frameLocator('iframe[name=brisel-document-preview]')
   await sheet.getByText('May and June carry').first().waitFor()
+
+  // She reads the document where it is written, and writes nothing there.
+  await app.keyboard.press('Escape')
+  await app.getByRole('button', { name: 'Why Team customers left in July' }).click()
+  await app.getByText('Mostly small ones.').waitFor()
+  await app.getByRole('button', { name: 'Comments' }).click()
+  await app.getByText('Is that still so?').waitFor()
+  expect(await app.locator('[contenteditable=true]').count()).toBe(0)
 })
 
 test('a colleague reviews what was shared in her own app', async () => {
@@ -246,6 +254,9 @@ test('a colleague duplicates an app, and reads a project', async () => {
   await app.getByRole('dialog').getByRole('button', { name: 'Duplicate' }).click()
   await app.getByText('Duplicated from mira@example.com').waitFor()
   await app.getByRole('button', { name: /^You have a copy of/ }).waitFor()
+  await app.getByRole('button', { name: 'Morning bake for the counter', exact: true }).click()
+  await app.getByRole('button', { name: 'Launch' }).click()
+  await app.getByText('Live at').waitFor()
 
   // An operator opens a project to all, and takes that back while somebody reads there.
   await mira.keyboard.press('Escape')
@@ -255,7 +266,7 @@ test('a colleague duplicates an app, and reads a project', async () => {
   await mira.getByRole('button', { name: 'Edit', exact: true }).waitFor()
   await wish({ openProjects: ['general'] })
   await app.reload()
-  await app.getByRole('button', { name: 'Projects' }).click()
+  await app.locator('.nav-row', { hasText: 'Projects' }).click()
   const shared = app.locator('.project', { hasText: 'Shared with you · Read only' })
   await shared.getByRole('button', { name: 'General' }).click()
   await app.getByRole('button', { name: '.vekko/vekko.md' }).click()

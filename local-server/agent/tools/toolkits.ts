@@ -2,6 +2,7 @@ import { addedServers } from './added-servers'
 import { changeFile } from './change-file'
 import { createFile } from './create-file'
 import { draftSkill } from './draft-skill'
+import { launchApp } from './launch-app'
 import { readFiles } from './read-files'
 import { remember } from './remember'
 import { useBrowser } from './use-browser'
@@ -15,6 +16,7 @@ const TOOLKITS: readonly Toolkit[] = [
   changeFile,
   writeDocs,
   draftSkill,
+  launchApp,
   remember,
   useBrowser,
   addedServers,

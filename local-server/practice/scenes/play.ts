@@ -32,10 +32,21 @@ export const isScenario = (input: string) => ASKED.test(input)
 
 interface Practice {
   readonly speed: number
+  /** Answers the name of the app that runs now, or null where none waited for that. */
+  readonly launch: (slug: string) => Promise<string | null>
 }
 
+/** What the app asks for in somebody's name. */
+const LAUNCH = /^Launch the live app `([^`]+)`/
+
 /** Plays the scenario that was asked for. Whoever asks for anything else is offered one. */
-export function playScenario(task: Task, stage: Stage, practice: Practice): Promise<Outcome> {
+export async function playScenario(task: Task, stage: Stage, practice: Practice): Promise<Outcome> {
+  const slug = LAUNCH.exec(task.input)?.[1]
+  const launched = slug ? await practice.launch(slug) : null
+  if (launched !== null) {
+    stage.answer(fillIn(textsIn(task.locale).practice.launched, { name: launched }))
+    return done
+  }
   const speed = task.model === BRIEF_MODEL ? practice.speed * 2 : practice.speed
   const asked = ASKED.exec(task.input)
   const wanted = offeredScene(task.input.replace(ABOUT, ''))

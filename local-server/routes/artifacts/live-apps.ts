@@ -19,7 +19,9 @@ export function liveAppRoutes({ artifacts, liveAppShares: shares }: Stores) {
   return [
     route('GET /live-apps/mine', async () => {
       const listed = await artifacts.list()
-      const apps = listed.flatMap(({ slug }) => appOf(asText(slug)) ?? [])
+      const apps = listed
+        .flatMap(({ slug }) => appOf(asText(slug)) ?? [])
+        .filter(({ awaitsLaunch }) => !awaitsLaunch)
       return json(
         await Promise.all(
           apps.map(async (app) => ({

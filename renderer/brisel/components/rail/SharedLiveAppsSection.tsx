@@ -33,7 +33,7 @@ export function SharedLiveAppsSection({ projectId }: SharedLiveAppsSectionProps)
         <div key={app.shareId} className="rail-row" title={app.description}>
           <Icon of="globe" />
           <div className="grow">
-            <span className="cut">{app.name}</span>
+            <div className="cut">{app.name}</div>
             <p>{sharedLiveAppLine(app)}</p>
           </div>
           <SharedLiveAppButton app={app} projectId={projectId} />
