@@ -23,7 +23,7 @@ import { openDatabases } from './databases'
 import { isAdmin, isColleague } from './directory'
 import pickerWidget from './other-services/picker-widget.js?raw'
 import { OTHER_SERVICES } from './other-services/routes'
-import { reviewerRoutes } from './publications/reviewer-routes'
+import { readSharedDocument, reviewerRoutes } from './publications/reviewer-routes'
 import type { Publications } from './publications/store'
 import type { Tokens } from './tokens'
 import type { Trial } from './trial'
@@ -94,6 +94,13 @@ export function webDeployment(deployment: Deployment): Answer {
     if (path.startsWith('/connectors/notion/')) {
       request.headers['x-brisel-app-secret'] = tenants.appSecret
     }
+    const document = await readSharedDocument(
+      deployment.publications,
+      account,
+      { method, path },
+      async (owner) => (await tenants.open(owner, organization.id, origin)).answer(request, url),
+    )
+    if (document) return document
     const shared = {
       others: () => tenants.others(account.id, organization.id, origin),
       openProjects: () => deployment.trial.wishes().openProjects,

@@ -31,9 +31,10 @@ const record = (publication: Publication, host: string) => ({
   })),
 })
 
-/** Where a colleague's app reads it. An app runs at an address of its own, a document in its page. */
+/** Where a colleague's app reads it. An app runs at an address of its own. */
 function draftOf({ artifact, look }: Publication) {
-  if (look.ext === '' || look.type.startsWith('fullstack-')) return {}
+  if (look.ext === '') return { format: 'doc' }
+  if (look.type.startsWith('fullstack-')) return {}
   const draft = `/api/v1/artifacts/drafts/shared/${artifact}/${encodeURIComponent(look.primary)}`
   return { draftUrl: draft, serveUrl: draft }
 }

@@ -6,6 +6,8 @@ import { json, notFound, refuse } from '../../../node/http/replies'
 import { route } from '../../../node/http/router'
 import type { Route } from '../../../node/http/router'
 import type { Account } from '../accounts'
+import type { Reply } from '../../../node/http/replies'
+import { asRecord } from '../../../shared/json'
 import { isMeantFor, REVIEWER } from './publication'
 import type { Publication } from './publication'
 import type { Publications } from './store'
@@ -23,19 +25,64 @@ export function reviewerRoutes(
   account: Account,
   path: string,
 ): readonly Route[] {
-  const id = NAMES_ONE.exec(path)?.[1]?.replaceAll('-', '').toLowerCase()
-  const publication = publications
-    .all()
-    .find((one) => one.artifact === id && isMeantFor(one, account))
+  const publication = sharedWith(publications, account, NAMES_ONE.exec(path)?.[1])
   return publication ? routesFor(publications, account, publication) : []
 }
+
+const sharedWith = (publications: Publications, account: Account, named = '') => {
+  const id = named.replaceAll('-', '').toLowerCase()
+  return publications.all().find((one) => one.artifact === id && isMeantFor(one, account))
+}
+
+const NAMES_DOCUMENT = /^\/docs\/[^/]+\/([\da-f-]+)(\/.*)?$/i
+const READ_BY_COLLEAGUES = ['', '/events', '/export']
+
+/** Reads a colleague's document where its owner writes it. Null for any other request. */
+export async function readSharedDocument(
+  publications: Publications,
+  account: Account,
+  { method, path }: { readonly method: string; readonly path: string },
+  askOwner: (owner: string) => Promise<Reply>,
+): Promise<Reply | null> {
+  const [, id, part = ''] = NAMES_DOCUMENT.exec(path) ?? []
+  const publication = sharedWith(publications, account, id)
+  if (!publication) return null
+  if (method !== 'GET' || !READ_BY_COLLEAGUES.includes(part)) return NOT_YOURS
+  const reply = await askOwner(publication.owner)
+  if (reply.kind === 'events') {
+    return whileAllowed(reply, () => sharedWith(publications, account, id) !== undefined)
+  }
+  if (part !== '' || reply.kind !== 'json' || reply.status !== 200) return reply
+  const { doc, capabilities, card } = asRecord(reply.body)
+  const { exportFormats } = asRecord(capabilities)
+  return json({
+    doc,
+    card,
+    capabilities: { ...REVIEWER, canAddressWithAgent: false, exportFormats },
+  })
+}
+
+/** Who may not read it any more hears of no further change. */
+const whileAllowed = (
+  { open }: Extract<Reply, { readonly kind: 'events' }>,
+  isAllowed: () => boolean,
+): Reply => ({
+  kind: 'events',
+  open: (channel) =>
+    open({
+      ...channel,
+      send: (event, name) => (isAllowed() ? channel.send(event, name) : channel.end()),
+    }),
+})
+
+const NOT_YOURS = refuse(403, 'Only its owner can change it.')
 
 const routesFor = (
   publications: Publications,
   account: Account,
   publication: Publication,
 ): readonly Route[] => [
-  route(`GET ${WORKSPACE}`, () => refuse(403, 'Only its owner can change it.')),
+  route(`GET ${WORKSPACE}`, () => NOT_YOURS),
   route(`GET ${WORKSPACE}/review`, () =>
     json({ capabilities: REVIEWER, currentRevision: { id: publication.current } }),
   ),
