@@ -15,6 +15,7 @@ import {
   retryDatasourceValidation,
   type SavedConnection,
 } from '../../api/connections/connectors'
+import { describeConnection } from '../../lib/connection-identity'
 import { isOrgMode } from '../../lib/feature-flags'
 import { toCustomConnections, toDatasourceConnections } from '../../lib/organization-connections'
 import type { ConnectionRef } from '../../lib/turn/types'
@@ -140,6 +141,13 @@ export function watchSignIns(): () => void {
   return end
 }
 
+/** As the list of connections calls it. Of an added server, the notice itself tells the name. */
+function titleOf({ engine, name }: ConnectionRef): string {
+  if (isCustomMcpId(name)) return engine
+  const known = savedConnections.get()?.find((one) => one.engine === engine && one.name === name)
+  return describeConnection(known ?? { engine }).title
+}
+
 function tellOfSignIn({ engine, name, permanent }: OAuthRefreshError): void {
   const key = permanent ? 'oauth.reconnectNeeded' : 'oauth.refreshRetrying'
   notify({
@@ -147,7 +155,7 @@ function tellOfSignIn({ engine, name, permanent }: OAuthRefreshError): void {
     type: permanent ? 'danger' : 'warning',
     title: emphasised(
       (name) => sharedTranslator('app')(key, { engine: name }),
-      <strong>{engine}</strong>,
+      <strong>{titleOf({ engine, name })}</strong>,
     ),
     timeout: 0,
   })
