@@ -13,6 +13,7 @@ import {
   withGalleryImageSources,
   withGallerySources,
   withOrgBrandImageSources,
+  withOwnHostFrames,
   withSignInSources,
 } from './shared/web-page/policy'
 import { pageStages } from './vite.stages'
@@ -33,9 +34,8 @@ function hostedPage(): Plugin {
         const gallery = withGallerySources(pictures, hostedServiceUrl('console', apiUrl))
         const images = withOrgBrandImageSources(gallery, orgBrandImageOrigins(environment))
         const reach = withSignInSources(images, hostedServiceUrl('auth', apiUrl))
-        return withDeploymentBrand(
-          withDrivePickerSources(withDraftLinkFrameSources(withAppFrameSources(reach))),
-        )
+        const framed = withDrivePickerSources(withDraftLinkFrameSources(withAppFrameSources(reach)))
+        return withDeploymentBrand(withOwnHostFrames(framed))
       },
     },
     generateBundle() {

@@ -38,6 +38,8 @@ export const DRAFT_LINK_ORIGINS: readonly string[] = [
 const MARK = /http-equiv="Content-Security-Policy"/gi
 const TAG = /(<meta\s+http-equiv="Content-Security-Policy"\s+content=")([^"]*)(?=")/i
 
+const WHOLE_TAG = /<meta\s+http-equiv="Content-Security-Policy"[^>]*>/i
+
 const nameOf = (part: string): string => part.trim().split(/\s+/)[0]?.toLowerCase() ?? ''
 
 function policyOf(page: string, purpose: string): string {
@@ -128,4 +130,26 @@ export function withSignInSources(page: string, identityServer: string): string 
   const connected = widen(page, 'connect-src', [identityServer], 'identity server')
   const framed = widen(connected, 'frame-src', ["'self'"], "page's own frames")
   return widen(framed, 'child-src', ["'self'"], "page's own frames")
+}
+
+/**
+ * Somebody's own server shows apps with a backend at other ports of the page's host. Only the page itself
+ * knows that name, so it completes the list of frames before anything else runs. Where two policies are in
+ * force, a frame has to fit both.
+ */
+export function withOwnHostFrames(page: string): string {
+  const policy = policyOf(page, "page's own host")
+  const parts = policy.split(';').map((part) => part.trim())
+  const isOfFrames = (part: string) => ['frame-src', 'child-src'].includes(nameOf(part))
+  const open = parts.map((part) => (isOfFrames(part) ? `${nameOf(part)} http: https:` : part))
+  const script = `<script>(() => {
+      const own = location.protocol + '//' + location.hostname + ':*'
+      const policy = document.createElement('meta')
+      policy.httpEquiv = 'Content-Security-Policy'
+      policy.content = ${JSON.stringify(parts.filter(isOfFrames))}.map((list) => list + ' ' + own).join('; ')
+      document.head.append(policy)
+    })()</script>`
+  return page
+    .replace(TAG, (_tag, start: string) => start + open.join('; '))
+    .replace(WHOLE_TAG, (tag) => `${tag}\n    ${script}`)
 }

@@ -9,6 +9,7 @@ import {
   withDraftLinkFrameSources,
   withGalleryImageSources,
   withOrgBrandImageSources,
+  withOwnHostFrames,
   withSignInSources,
 } from './policy'
 
@@ -40,6 +41,22 @@ test('a hosted page reaches its identity server, and frames of its own server', 
   expect(page.replace(/content="default-src[^"]+"/, '')).toBe(
     template.replace(/content="default-src[^"]+"/, ''),
   )
+})
+
+test('a hosted page takes frames from other ports of its host, whatever its name', () => {
+  const page = withOwnHostFrames(withDraftLinkFrameSources(template))
+  const script = /<script>([^]*?)<\/script>/.exec(page)?.[1] ?? ''
+  const policy = { httpEquiv: '', content: '' }
+  const document = { createElement: () => policy, head: { append: () => {} } }
+  const location = { protocol: 'https:', hostname: 'bakery.example' }
+  runInNewContext(script, { document, location })
+  expect(policy.httpEquiv).toBe('Content-Security-Policy')
+  for (const directive of ['frame-src', 'child-src']) {
+    const allowed = sourcesOf(policy.content, directive)
+    expect(allowed).toContain('https://bakery.example:*')
+    expect(allowed).toContain('https://drafts.verdile.example')
+    expect(allowed).not.toContain('https:')
+  }
 })
 
 const tag = (policy: string) => `<meta http-equiv="Content-Security-Policy" content="${policy}" />`

@@ -35,3 +35,12 @@ test('a text without a path is read from its address', async () => {
   const preview = await shown(artifact, () => new Response('Rye and water'))
   expect(preview).toMatchObject({ kind: 'plain', text: 'Rye and water', note: '' })
 })
+
+test.each([
+  ['/api/v1/artifacts/drafts/p/a/mill.png', '/api/v1/artifacts/drafts/p/a/mill.png'],
+  ['https://files.example/mill.png', '/api/v1/serve/mill.png'],
+])('a picture without a path comes from the API: %s', async (draftUrl, expected) => {
+  const artifact = { ext: '.png', draftUrl, serveUrl: '/api/v1/serve/mill.png' }
+  const preview = await shown(artifact, () => new Response())
+  expect(preview).toMatchObject({ kind: 'image', url: `${location.origin}${expected}?v=1` })
+})

@@ -4,7 +4,12 @@ import type { PreviewType } from '../../../../shared/document-preview'
 import { sharedTranslator } from '../../../lib/i18n'
 import { onAnswer } from '../../../lib/on-answer'
 import { host } from '../../../platform/host'
-import { mountArtifactPreview, previewArtifact, type MountedPreview } from '../../api/artifacts'
+import {
+  artifactServeUrl,
+  mountArtifactPreview,
+  previewArtifact,
+  type MountedPreview,
+} from '../../api/artifacts'
 import { artifactFileName } from '../../lib/artifacts/artifact-files'
 import {
   artifactExtension,
@@ -96,12 +101,22 @@ function proxiedPage(mounted: MountedPreview, page: PageVersion): ArtifactPrevie
   if (!backendRunning) return fail(launchError || t('viewer.backendFailed'))
   if (!URL.canParse(proxyUrl)) return fail(t('viewer.proxyUnavailable'))
   const address = new URL(proxyUrl)
-  address.protocol = location.protocol
-  address.hostname = location.hostname
+  // A window on this machine has a name of its own, at which nothing else answers.
+  if (host.isWeb) {
+    address.protocol = location.protocol
+    address.hostname = location.hostname
+  }
   // There it would have what the app has.
   const own = [location.origin, new URL(host.getApiOrigin(), location.href).origin]
   if (own.includes(address.origin)) return fail(t('viewer.proxyUnavailable'))
   return { kind: 'page', url: pageAddress(address.href, page), isApp: true }
+}
+
+/** Pictures are fetched with the person's token, which no other server than the API's may get. */
+function pictureAddress({ draftUrl = '', serveUrl }: ArtifactRecord): string {
+  const api = new URL(host.getApiOrigin(), location.href)
+  const isServedHere = new URL(draftUrl, api).origin === api.origin
+  return isServedHere ? draftUrl : artifactServeUrl({ serveUrl }) || draftUrl
 }
 
 async function readPreview(artifact: ArtifactRecord, page: PageVersion): Promise<ArtifactPreview> {
@@ -123,10 +138,12 @@ async function readPreview(artifact: ArtifactRecord, page: PageVersion): Promise
     return { kind: 'page', ...(await publishedAppSource(artifact, page)) }
   }
   if (!path && draftUrl && !isLiveApp(artifact)) {
-    const url = pageAddress(draftUrl, page)
-    if (isImageArtifact(artifact)) return { kind: 'image', url }
+    if (isImageArtifact(artifact)) {
+      return { kind: 'image', url: pageAddress(pictureAddress(artifact), page) }
+    }
     if (isTextFile(artifact)) {
-      return textPreview(artifactExtension(artifact), await readDraftText(url))
+      const read = await readDraftText(pageAddress(draftUrl, page))
+      return textPreview(artifactExtension(artifact), read)
     }
   }
   if (!path) return { kind: 'failed', reason: t('viewer.noLocalPath') }
