@@ -50,7 +50,7 @@ test('apps of others show while there are any, and one is duplicated once', asyn
   })
   expect(artifacts.get().map(({ path }) => path)).toEqual(['/copy'])
   const done = screen.getByRole('button', { name: 'You have a copy of Office days' })
-  expect(done).toHaveProperty('disabled', true)
+  expect(done.getAttribute('aria-disabled')).toBe('true')
 
   // What was read once stays while the server is away.
   cleanup()
