@@ -31,6 +31,9 @@ interface DeliverTabProps {
   readonly error: string
 }
 
+const isCommitted = (files: readonly CodeDiffFile[]): boolean =>
+  files.length > 0 && !files.some(({ staged, unstaged }) => staged || unstaged)
+
 /** Where the changes of a task go. */
 export function DeliverTab({ session, files, error }: DeliverTabProps) {
   const t = useTexts('code')
@@ -47,7 +50,7 @@ export function DeliverTab({ session, files, error }: DeliverTabProps) {
       {canApply && offersPullRequests(session) && <PullRequestSection session={session} />}
       {canApply && <ApplyLocally session={session} files={files} />}
       {(canApply || isInPlace) && offersGitOptions(session) && (
-        <GitOptions taskId={session.id} isInPlace={isInPlace} />
+        <GitOptions taskId={session.id} isInPlace={isInPlace} isCommitted={isCommitted(files)} />
       )}
       {!canApply && !isInPlace && isLocal(session) && (
         <p className="deliver-note">{t('reviewPanel.applyLocally.nothingToApply')}</p>

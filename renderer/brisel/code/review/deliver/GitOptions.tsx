@@ -5,44 +5,54 @@ import { useKeptText } from '../kept'
 import { COMMIT_MESSAGE, commitChanges, createBranch } from '../requests'
 import { useCanChange } from '../use-can-change'
 import { CommitButton } from './CommitButton'
+import { DoneLine } from './DoneLine'
 import './deliver.css'
 
 interface GitOptionsProps {
   readonly taskId: string
   readonly isInPlace: boolean
+  /** Nothing that the task changed is left to commit. */
+  readonly isCommitted: boolean
 }
 
 /** Branches and commits, for people who bring their changes further by themselves. */
-export function GitOptions({ taskId, isInPlace }: GitOptionsProps) {
+export function GitOptions({ taskId, isInPlace, isCommitted }: GitOptionsProps) {
   const t = useTexts('code')
   const [branch, setBranch] = useKeptText(taskId, 'branch')
   const [message, setMessage] = useKeptText(taskId, COMMIT_MESSAGE)
   return (
-    <Collapsible title={t('reviewPanel.git.title')} defaultOpen={isInPlace}>
-      <GitLine
-        taskId={taskId}
-        label={t(isInPlace ? 'reviewPanel.git.branchLabelInPlace' : 'reviewPanel.git.branchLabel')}
-        placeholder="feature/my-change"
-        isCode
-        action={t('reviewPanel.git.create')}
-        text={branch}
-        onChange={setBranch}
-        onSubmit={async (name) => {
-          await createBranch(taskId, name)
-          setBranch('')
-        }}
-      />
-      <GitLine
-        taskId={taskId}
-        label={t(isInPlace ? 'reviewPanel.git.commitLabelInPlace' : 'reviewPanel.git.commitLabel')}
-        placeholder={t('reviewPanel.git.commitPlaceholder')}
-        action={t('reviewPanel.git.commit')}
-        isCommit
-        text={message}
-        onChange={setMessage}
-        onSubmit={(text) => commitChanges(taskId, text)}
-      />
-    </Collapsible>
+    <div>
+      <Collapsible title={t('reviewPanel.git.title')} defaultOpen={isInPlace}>
+        <GitLine
+          taskId={taskId}
+          label={t(
+            isInPlace ? 'reviewPanel.git.branchLabelInPlace' : 'reviewPanel.git.branchLabel',
+          )}
+          placeholder="feature/my-change"
+          isCode
+          action={t('reviewPanel.git.create')}
+          text={branch}
+          onChange={setBranch}
+          onSubmit={async (name) => {
+            await createBranch(taskId, name)
+            setBranch('')
+          }}
+        />
+        <GitLine
+          taskId={taskId}
+          label={t(
+            isInPlace ? 'reviewPanel.git.commitLabelInPlace' : 'reviewPanel.git.commitLabel',
+          )}
+          placeholder={t('reviewPanel.git.commitPlaceholder')}
+          action={t('reviewPanel.git.commit')}
+          isCommit
+          text={message}
+          onChange={setMessage}
+          onSubmit={(text) => commitChanges(taskId, text)}
+        />
+      </Collapsible>
+      {isCommitted && <DoneLine>{t('fileReview.committed')}</DoneLine>}
+    </div>
   )
 }
 
