@@ -1,4 +1,4 @@
-import { useRef, useState, type KeyboardEvent } from 'react'
+import { useEffect, useRef, useState, type KeyboardEvent } from 'react'
 import { useTexts, type Translate } from '../../../lib/i18n'
 import { IconButton, isComposing } from '../../../ui'
 import type { CodeTerminal } from '../../api/coding/records/review'
@@ -32,13 +32,18 @@ export function TerminalTab(props: TerminalTabProps) {
   const t = useTexts('code')
   const [isNaming, setIsNaming] = useState(false)
   const { label, status } = terminal
+  const tab = useRef<HTMLDivElement>(null)
+  // Buttons beside the tabs come and go with what runs, and leave them more or less room.
+  useEffect(() => {
+    if (isActive) tab.current?.scrollIntoView?.({ block: 'nearest', inline: 'nearest' })
+  }, [isActive, status])
   const name = (given: string) => {
     setIsNaming(false)
     const next = given.trim()
     if (next !== '' && next !== label) onRename(next)
   }
   return (
-    <div className="terminal-tab" data-active={isActive || undefined}>
+    <div ref={tab} className="terminal-tab" data-active={isActive || undefined}>
       <span className="terminal-dot" data-status={status} aria-hidden="true" />
       {isNaming ? (
         <NameField label={label} onDone={name} />
