@@ -8,13 +8,12 @@ import {
 } from '../../../lib/i18n'
 import { cx, Icon, Kbd, Switch } from '../../../ui'
 import {
-  hasInvisibleCharacters,
   isAutoApprovable,
   isPositionClickApproval,
   isStepApproval,
   parseApprovalPrompt,
-  visibleControlCharacters,
 } from '../../lib/turn/browser-approvals'
+import { hasInvisibleCharacters, visibleControlCharacters } from '../../lib/hidden-characters'
 import type {
   AskUserAnswer,
   AskUserOption,

@@ -8,7 +8,6 @@ import {
   parseApprovalPrompt,
   parseHandOverPrompt,
   resolvePendingAsks,
-  visibleControlCharacters,
 } from './browser-approvals'
 import { applyTurnEvent, createTurnActivity } from './turn-activity'
 import type { AskUserRequest, AskUserStep } from './types'
@@ -134,10 +133,4 @@ describe('an answered question', () => {
     expect(askUserStepView(step, { stillTheirs: true })).toBeNull()
     expect(askUserStepView(question({ prompt }))).toBeNull()
   })
-})
-
-test('what cannot be seen is shown', () => {
-  expect(visibleControlCharacters('a\tb\r\nc\u200B\u{E0041}\u0007é😀')).toBe(
-    'a⇥\tb⏎\nc⟦U+200B⟧⟦U+E0041⟧⟦U+0007⟧é😀',
-  )
 })

@@ -117,24 +117,6 @@ export function parseHandOverPrompt(prompt: string): HandOverPrompt | null {
   }
 }
 
-const INVISIBLE = [
-  '\\p{Cc}\\u00AD\\u034F\\u061C\\u115F\\u1160\\u17B4\\u17B5\\u180B-\\u180F\\u200B-\\u200F',
-  '\\u2028-\\u202E\\u2060-\\u206F\\u3164\\uFEFF\\uFFA0\\uFFF0-\\uFFFB',
-  '\\u{1BCA0}-\\u{1BCA3}\\u{1D173}-\\u{1D17A}\\u{E0000}-\\u{E0FFF}',
-].join('')
-const HIDDEN = new RegExp(`\\r\\n|[${INVISIBLE}]`, 'gu')
-
-/** Shows what a text holds that cannot be seen. A line break that is typed can send a form. */
-export const visibleControlCharacters = (text: string): string =>
-  text.replace(HIDDEN, (hidden) => {
-    if (hidden === '\t') return '⇥\t'
-    if (['\r\n', '\r', '\n'].includes(hidden)) return '⏎\n'
-    return `⟦U+${hidden.codePointAt(0)?.toString(16).toUpperCase().padStart(4, '0')}⟧`
-  })
-
-export const hasInvisibleCharacters = (text: string): boolean =>
-  visibleControlCharacters(text) !== text
-
 // --- Answered questions as steps ------------------------------------------------------------
 
 const summaryOf = ({ id, startedAt, completedAt }: TurnStep) => ({

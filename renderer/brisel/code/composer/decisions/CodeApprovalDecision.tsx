@@ -2,6 +2,7 @@ import type { KeyboardEvent } from 'react'
 import { type PlainTextKey, useTexts } from '../../../../lib/i18n'
 import type { IconName } from '../../../../ui'
 import type { PendingApproval } from '../../../api/coding/records/session'
+import { visibleCommand } from '../../../lib/hidden-characters'
 import { CodeDecisionTray } from './CodeDecisionTray'
 import { isOnButton, isPlainKeyPress } from './decision-keys'
 import { FilePath } from '../../session/view/facts'
@@ -64,7 +65,8 @@ export const CodeApprovalDecision = (props: CodeApprovalDecisionProps) => (
 
 function ApprovalCard({ approval, busy, onDecision }: CodeApprovalDecisionProps) {
   const t = useTexts('code')
-  const { title, detail, cwd, risk, allow_session: canAllowAll } = approval
+  const { title, cwd, risk, allow_session: canAllowAll } = approval
+  const detail = visibleCommand(approval.detail ?? '')
   const { icon, label, question } = APPROVAL_KINDS.get(approval.kind) ?? OTHER_KIND
   const asked = question ? t(question) : title || t('approval.fallbackQuestion')
   const decide = (decision: ApprovalDecision) => {
