@@ -42,10 +42,13 @@ export function sheetsOf(text: string, before?: string): readonly Sheet[] {
       }),
     )
     const columns = rows.reduce((most, row) => Math.max(most, row.length), 0)
+    // A title runs on over the empty cells beside it.
+    const inColumns = rows.filter((row) => row.slice(1).some((cell) => cell !== ''))
+    const measured = inColumns.length > 0 ? inColumns : rows
     return {
       name: part.name,
       rows: rows.map((cells, row) => ({ look: row === 0 ? 'heading' : 'plain', cells })),
-      widths: Array.from({ length: columns }, (_, column) => widthOf(rows, column)),
+      widths: Array.from({ length: columns }, (_, column) => widthOf(measured, column)),
     }
   })
 }
