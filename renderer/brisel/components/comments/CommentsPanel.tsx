@@ -6,6 +6,7 @@ import { inOrder, isOpenThread, type Thread } from '../../lib/comments/thread'
 import type { CommentPictures } from '../../state/comments/images'
 import type { CommentThreads } from '../../state/comments/threads'
 import { confirm } from '../../state/dialogs'
+import { useComposerDraft } from '../chat/composer-draft'
 import { PanelGuide } from '../common/PanelGuide'
 import { CommentCard, type AgentState } from './CommentCard'
 import { CommentComposer } from './CommentComposer'
@@ -40,8 +41,14 @@ export function CommentsPanel(props: CommentsPanelProps) {
   const t = useTexts('artifacts')
   const { threads, error, expired, viewer } = useStore(comments.state)
   const [filter, setFilter] = useState<Filter>('open')
+  const [chosen, setChosen] = useState('')
+  const [reply] = useComposerDraft(comments.draftOf(chosen))
   const list = useRef<HTMLDivElement>(null)
-  const shown = inOrder(threads.filter((thread) => fits(thread, filter)))
+  // Somebody may resolve it while the person is still writing there.
+  const isAnswered = ({ id }: Thread) => filter === 'open' && id === chosen && reply.trim() !== ''
+  const shown = inOrder(
+    threads.filter((thread) => fits(thread, filter) || (fits(thread, 'all') && isAnswered(thread))),
+  )
   const guide = t('comments.guide.body')
   return (
     <>
@@ -71,7 +78,7 @@ export function CommentsPanel(props: CommentsPanelProps) {
         {shown.length === 0 && (
           <PanelGuide title={t(`comments.panel.empty.${filter}`)} text={guide} />
         )}
-        <Cards threads={shown} {...props} />
+        <Cards threads={shown} chosen={chosen} onChoose={setChosen} {...props} />
         {shown.length > 0 && (
           <PanelGuide placement="bottom" title={t('comments.guide.title')} text={guide} />
         )}
@@ -89,10 +96,16 @@ export function CommentsPanel(props: CommentsPanelProps) {
   )
 }
 
-function Cards(props: CommentsPanelProps & { readonly threads: readonly Thread[] }) {
-  const { threads, comments, pictures, anchorStates, onAskAgent, onPoint } = props
+interface CardsProps extends CommentsPanelProps {
+  readonly threads: readonly Thread[]
+  /** The one whose replies are open. */
+  readonly chosen: string
+  readonly onChoose: (id: string) => void
+}
+
+function Cards(props: CardsProps) {
+  const { threads, comments, pictures, anchorStates, onAskAgent, onPoint, chosen } = props
   const { viewer, canResolve, canAddressWithAgent } = useStore(comments.state)
-  const [chosen, setChosen] = useState('')
   const ask = useDeletion(comments)
   return threads.map((thread) => {
     const { id, userId } = thread
@@ -109,7 +122,7 @@ function Cards(props: CommentsPanelProps & { readonly threads: readonly Thread[]
         onAskAgent={canAddressWithAgent && onAskAgent ? () => onAskAgent(thread) : null}
         loadImage={pictures.load}
         onChoose={() => {
-          setChosen(id)
+          props.onChoose(id)
           onPoint('focus', id)
         }}
         onPoint={(isOn) => onPoint(isOn ? 'hl-on' : 'hl-off', id)}
