@@ -34,8 +34,14 @@ export interface Sheet {
   readonly hasNoGrid?: boolean
 }
 
-/** A workbook of tables whose headings stay in sight. */
-export function spreadsheet(sheets: readonly Sheet[]) {
+/** By this part, what changes a workbook knows that it has a look of its own to keep. */
+const LAID_OUT = 'docProps/app.xml'
+
+/**
+ * A workbook of tables whose headings stay in sight.
+ * @param isLaidOut its words alone would not bring back its look
+ */
+export function spreadsheet(sheets: readonly Sheet[], isLaidOut = false) {
   const styles = collectStyles()
   const written = sheets.map((sheet) => sheetXml(sheet, styles.styleOf))
   return zip({
@@ -45,8 +51,15 @@ export function spreadsheet(sheets: readonly Sheet[]) {
       ...Object.fromEntries(
         sheets.map((_, index) => [sheetPath(index), 'spreadsheetml.worksheet']),
       ),
+      ...(isLaidOut && { [LAID_OUT]: 'extended-properties' }),
     }),
-    '_rels/.rels': relations([['officeDocument', 'xl/workbook.xml']]),
+    '_rels/.rels': relations([
+      ['officeDocument', 'xl/workbook.xml'],
+      ...(isLaidOut ? ([['extended-properties', LAID_OUT]] as const) : []),
+    ]),
+    ...(isLaidOut && {
+      [LAID_OUT]: `${HEAD}<Properties xmlns="${OFFICE}/extended-properties"/>`,
+    }),
     'xl/_rels/workbook.xml.rels': relations([
       ...sheets.map((_, index) => ['worksheet', `sheet${index + 1}.xml`] as const),
       ['styles', 'styles.xml'],

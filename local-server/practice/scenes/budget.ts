@@ -48,5 +48,6 @@ export function budget(texts: SceneTexts['spreadsheet'], locale: string) {
     ...months,
     { look: 'total', cells: [texts.together, ...totals] },
   ]
-  return spreadsheet([{ name: texts.sheet, widths: [18, 13, 13, 13, 15], hasNoGrid: true, rows }])
+  const widths = [18, 13, 13, 13, 15]
+  return spreadsheet([{ name: texts.sheet, widths, hasNoGrid: true, rows }], true)
 }
