@@ -58,8 +58,13 @@ export function startProgram({ argv, cwd, cols, rows, env, ...listener }: Progra
   }
 }
 
-/** Some programs are deaf to being hung up on. */
-const END_SESSION = 'read _; pkill -9 -s "$1" || kill -9 -"$1"'
+/**
+ * With its terminal a program is hung up on, and has a moment to take its locks away: the person's next
+ * shell would wait for them. Some are deaf to that.
+ */
+const END_SESSION = `read _
+for _ in 1 2 3 4 5 6 7 8 9 10 11 12 13 14 15; do pgrep -s "$1" >/dev/null && sleep 0.1; done
+pkill -9 -s "$1" || kill -9 -"$1"`
 
 /**
  * Ends all programs of a terminal when it is called, and also when this server is killed: the guard then
