@@ -22,6 +22,11 @@ export function errorCode(error: unknown): string | null {
 export const isMissing = (error: unknown): boolean =>
   ['ENOENT', 'ENOTDIR'].includes(errorCode(error) ?? '')
 
+export const isDiskFull = (error: unknown): boolean => errorCode(error) === 'ENOSPC'
+
+/** For the person, wherever that ends something. */
+export const NO_ROOM = 'There is no room left on this machine’s disk.'
+
 /** Runs a step again while another process holds its file. */
 export async function retryOnTransientLock<T>(
   step: () => T | Promise<T>,

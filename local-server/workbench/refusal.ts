@@ -1,3 +1,5 @@
+import { isDiskFull, NO_ROOM } from '../../node/fs-retry'
+
 /** Why something that was asked for cannot be done, in words for the person. */
 export class Refusal extends Error {
   /**
@@ -15,5 +17,7 @@ export class Refusal extends Error {
 }
 
 /** What went wrong, in the words of whatever said so. */
-export const reasonOf = (error: unknown): string =>
-  error instanceof Error ? error.message : String(error)
+export function reasonOf(error: unknown): string {
+  if (isDiskFull(error)) return NO_ROOM
+  return error instanceof Error ? error.message : String(error)
+}

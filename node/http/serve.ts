@@ -1,5 +1,6 @@
 import { createServer } from 'node:http'
 import type { IncomingMessage, Server } from 'node:http'
+import { isDiskFull, NO_ROOM } from '../fs-retry'
 import { BadBody, readBytes, readJson } from './calls'
 import type { Call } from './calls'
 import { refuse } from './replies'
@@ -28,13 +29,10 @@ async function replyTo(request: IncomingMessage, answer: Answer): Promise<Reply>
   } catch (error) {
     if (error instanceof BadBody) return refuse(error.status, error.message)
     console.error(`${request.method} ${url.pathname} failed:`, error)
-    if (isDiskFull(error)) return refuse(507, 'There is no room left on this machine’s disk.')
+    if (isDiskFull(error)) return refuse(507, NO_ROOM)
     return refuse(500, 'The server could not finish this request. Its log says why.')
   }
 }
-
-const isDiskFull = (error: unknown) =>
-  error instanceof Error && 'code' in error && error.code === 'ENOSPC'
 
 /** A HEAD request is answered as a GET request, without the body. */
 export const methodOf = ({ method = 'GET' }: IncomingMessage) =>

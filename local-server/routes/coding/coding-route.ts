@@ -1,4 +1,5 @@
 import type { Call } from '../../../node/http/calls'
+import { isDiskFull } from '../../../node/fs-retry'
 import { json, notFound } from '../../../node/http/replies'
 import type { Reply } from '../../../node/http/replies'
 import { route } from '../../../node/http/router'
@@ -22,7 +23,8 @@ export const codingRoute = (
       return await handler(call)
     } catch (error) {
       if (error instanceof Refusal) return refusalOf(error)
-      if (error instanceof GitError) return refusalOf(new Refusal(409, error.message))
+      if (error instanceof GitError && !isDiskFull(error))
+        return refusalOf(new Refusal(409, error.message))
       if (error instanceof OutsideError) return refusalOf(new Refusal(400, error.message))
       throw error
     }

@@ -26,6 +26,12 @@ export class GitError extends Error {
   }
 }
 
+/** Git tells its exit code for this, too. */
+const TELLS_FULL_DISK = /No space left|Out of diskspace|(unable to|couldn't) write (file|')/
+
+const gitError = (code: GitError['code'], message: string, output?: string) =>
+  new GitError(TELLS_FULL_DISK.test(message) ? 'ENOSPC' : code, message, output)
+
 /** For names of files that come from outside: they are names, whatever signs are in them. */
 export const LITERALLY = '--literal-pathspecs'
 
@@ -58,7 +64,7 @@ export const gitBytes = (cwd: string, args: readonly string[], options: GitOptio
         if (!error) resolve(output)
         else {
           const message = messageOf(error, [complaint, output])
-          reject(new GitError(error.code ?? null, message, output.toString('utf8')))
+          reject(gitError(error.code ?? null, message, output.toString('utf8')))
         }
       },
     )
@@ -86,7 +92,7 @@ export async function gitToItsEnd(
   const settings = withHooks ? SETTINGS : [...SETTINGS, ...QUIETLY]
   const command = [gitProgram(), ...settings, ...args]
   const { code, output } = await runToItsEnd(command, cwd, signal, env)
-  if (code !== 0) throw new GitError(code, wordsIn(output))
+  if (code !== 0) throw gitError(code, wordsIn(output))
 }
 
 const MOST_LINES = 8
