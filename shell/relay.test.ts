@@ -11,8 +11,8 @@ const appOrigin = 'http://app.localhost'
 const appView = { id: 'main' } as View
 const otherView = { id: 'tab' } as View
 const askers = new Map([
-  ['app-tag', { view: appView, isMainFrame: true, frameId: 'top', isAppPage: true }],
-  ['tab-tag', { view: otherView, isMainFrame: false, frameId: 'inner', isAppPage: false }],
+  ['app-tag', { view: appView, isMainFrame: true, isAppPage: true }],
+  ['tab-tag', { view: otherView, isMainFrame: false, isAppPage: false }],
 ])
 const letThrough: RequestHook = async ({ headers }) => ({ headers })
 
@@ -42,7 +42,7 @@ async function relayTo(target: () => number, hook = letThrough): Promise<Relay> 
     target,
     hostFor: (asked) => asked.replace('page.name', 'server'),
     appOrigin,
-    whoAsked: async (tag) => askers.get(tag) ?? null,
+    whoAsked: (tag) => askers.get(tag) ?? null,
     identifyPage: async () => {},
     hook,
   })
@@ -97,10 +97,10 @@ describe('the relay', () => {
     expect(JSON.parse(own.text)).toMatchObject({ authorization: 'Bearer secret', 'x-mine': 'yes' })
     for (const answer of [own, tab, stranger]) expect(answer.text).not.toContain(TAG_HEADER)
     expect(tab.text + stranger.text).not.toContain('secret')
-    expect(seen.map(({ view, isMainFrame, frameId }) => [view, isMainFrame, frameId])).toEqual([
-      [appView, true, 'top'],
-      [otherView, false, 'inner'],
-      [null, false, null],
+    expect(seen.map(({ view, isMainFrame }) => [view, isMainFrame])).toEqual([
+      [appView, true],
+      [otherView, false],
+      [null, false],
     ])
     expect(seen[0]?.url.href).toBe(`http://127.0.0.1:${relay.port}/a?b=1`)
   })

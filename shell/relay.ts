@@ -17,10 +17,12 @@ export const TAG_HEADER = 'content-language'
  */
 export const TAG_COOKIE = 'app-page'
 
+/** How the host page numbers the frame that fills a view. */
+export const MAIN_FRAME = '0'
+
 export interface Asker {
   readonly view: View
   readonly isMainFrame: boolean
-  readonly frameId: string | null
   /** Whether the view shows the app's own page. Every other view is a stranger to the server. */
   readonly isAppPage: boolean
 }
@@ -32,7 +34,7 @@ export interface RelayOptions {
   readonly hostFor: (asked: string) => string
   /** The origin of the app's own page: the only one that may read answers across origins. */
   readonly appOrigin: string
-  readonly whoAsked: (tag: string) => Promise<Asker | null>
+  readonly whoAsked: (tag: string) => Asker | null
   /** Gives the app's page its cookie again. */
   readonly identifyPage: () => Promise<void>
   readonly hook: RequestHook
@@ -196,7 +198,7 @@ async function admit(
   const host = hostFor(asked)
   const address = `http://${host}${request.url}`
   if (!URL.canParse(address)) return 'unreadable'
-  const asker = await whoAsked(tagOf(request.headers, appOrigin))
+  const asker = whoAsked(tagOf(request.headers, appOrigin))
   // The browser forgets cookies when its network process ends. This call fails, the next does not.
   if (!asker && request.headers.origin === appOrigin) await identifyPage()
   const verdict = await hook({
@@ -204,7 +206,6 @@ async function admit(
     url: new URL(address),
     view: asker?.view ?? null,
     isMainFrame: asker?.isMainFrame ?? false,
-    frameId: asker?.frameId ?? null,
     headers: withoutConnectionHeaders({ host, cookie: otherCookies(cookie), ...rest }),
   }).catch(() => 'cancel' as const)
   return verdict === 'cancel' ? 'cancel' : { asker, headers: verdict.headers }

@@ -417,11 +417,6 @@ export interface ApiRequest {
   readonly view: View | null
   /** Whether the view's own page asks, and no frame within it. */
   readonly isMainFrame: boolean
-  /**
-   * The frame whose page asks; for a frame's own document, the page around it. Frames that share a
-   * process go by the outermost of them. Null for another view, and where it can't be told.
-   */
-  readonly frameId: string | null
   readonly headers: Headers
 }
 export type RequestHook = (request: ApiRequest) => Promise<{ readonly headers: Headers } | 'cancel'>

@@ -37,7 +37,6 @@ async function send({
     url: new URL(to),
     view: from,
     isMainFrame,
-    frameId: 'frame',
     headers: new Headers({
       'sec-fetch-dest': as,
       'sec-fetch-mode': 'cors',

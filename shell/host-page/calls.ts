@@ -61,8 +61,6 @@ export interface HostCalls {
   lendKeyboard(id: string): boolean
   /** The view that has the keyboard. */
   focusedView(): string | null
-  /** What the script in a frame calls that frame; empty while there is none. */
-  nameFrame(id: string, number: string, mark: string): Promise<string>
   /** Where in the window the person clicked, told by a frame of a view. */
   locate(id: string, click: Pick<Click, 'isTop' | 'client' | 'screen'>): Promise<Point>
   moveView(id: string, how: 'back' | 'forward' | 'reload' | 'stop'): Promise<void>

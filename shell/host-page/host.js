@@ -300,22 +300,6 @@ const host = {
     focusView(id)
     return true
   },
-  async nameFrame(id, number, mark) {
-    const code = `(() => {
-      let name = ''
-      addEventListener('${mark}-name', (event) => { name = event.detail }, { once: true })
-      dispatchEvent(new Event('${mark}'))
-      return name
-    })()`
-    const [name] = await viewOf(id).executeScript({
-      frameId: Number(number),
-      matchAboutBlank: true,
-      // The page may be waiting for the very request that is in question.
-      runAt: 'document_start',
-      code,
-    })
-    return String(name)
-  },
   async locate(id, { isTop, client, screen }) {
     const view = viewOf(id)
     const { left, top } = boxOf(view)

@@ -2,7 +2,7 @@ import type { Engine } from '../browser/engine'
 import { createListeners } from '../listeners'
 import { BLANK_APP_PAGE } from '../own-origin'
 import type { Session } from '../browser/pipe'
-import { MAIN_FRAME } from '../view/frame-names'
+import { MAIN_FRAME } from '../relay'
 import type { ElementOptions, HostCalls, HostEvent, HostPage } from './calls'
 
 /**
@@ -44,7 +44,6 @@ export async function openPlainPage(engine: Engine): Promise<HostPage> {
     async moveView(_id, how) {
       await moves[how]()
     },
-    nameFrame: async (_id, frameId) => frameId,
     focusView: () => session.tell('Page.bringToFront'),
     focusedView: () => view,
     zoomOf: async () => 1,

@@ -11,12 +11,6 @@ interface ControlledFrame extends HTMLElement {
   setAudioMuted(muted: boolean): void
   getZoom(): Promise<number>
   setZoom(factor: number): Promise<void>
-  executeScript(script: {
-    readonly frameId: number
-    readonly matchAboutBlank: boolean
-    readonly runAt: 'document_start'
-    readonly code: string
-  }): Promise<readonly unknown[]>
   clearData(since: { readonly since: number }, types: Record<string, boolean>): Promise<void>
   readonly request: {
     createWebRequestInterceptor(options: {

@@ -30,8 +30,8 @@ const DOES_NOT_PRINT = `window.print = new Proxy(window.print, { apply() {} })`
 interface Tree {
   readonly connection: Connection
   readonly mainFrameId: string
-  /** Makes what runs in each frame, beside its page. */
-  readonly script: (frameId: string) => string
+  /** Runs in each frame, beside its page. */
+  readonly script: string
   readonly isAppPage: boolean
   readonly frames: Map<string, FrameInfo>
   readonly appeared: Map<string, Promise<void>>
@@ -157,7 +157,7 @@ async function join(tree: Tree, session: Session, rootFrameId: string): Promise<
   await Promise.all([
     session.send('Page.enable'),
     session.send('Page.addScriptToEvaluateOnNewDocument', {
-      source: tree.script(rootFrameId),
+      source: tree.script,
       worldName: HIDDEN_WORLD,
       runImmediately: true,
     }),

@@ -17,8 +17,6 @@ export interface InnerView extends View {
   toggleDevTools(): Promise<void>
   /** Gives the app's page its cookie, and any other view nothing. */
   identify(): Promise<void>
-  /** Which frame the host page means by a number. */
-  nameFrame(number: string): Promise<string | null>
   onPainted(listener: () => void): Off
   onReport(listener: (report: Report) => void): Off
   showMenu(context: MenuContext): void

@@ -2,9 +2,8 @@ import { randomBytes } from 'node:crypto'
 import type { ElementOptions } from '../host-page/calls'
 import type { Session } from '../browser/pipe'
 import { APP_HOST, HOST_PAGE_HOST } from '../own-origin'
-import { TAG_HEADER, type Asker } from '../relay'
+import { MAIN_FRAME, TAG_HEADER, type Asker } from '../relay'
 import type { ClosedPlaces, View } from '../types'
-import { MAIN_FRAME } from './frame-names'
 import type { InnerView } from './inner-view'
 
 /** A view with what only its window can do for it. */
@@ -21,7 +20,7 @@ type OpenParked = (partition: string) => Promise<InnerView>
 export interface ViewRegistry {
   /** Makes the mark that the view's requests to the local server will bear. */
   tagFor(view: Pick<InnerView, 'id' | 'partition' | 'isAppPage'>): ElementOptions['tag']
-  readonly whoAsked: (tag: string) => Promise<Asker | null>
+  readonly whoAsked: (tag: string) => Asker | null
   /** Gives the app's page the cookie by which the relay knows it. */
   readonly identifyPage: () => Promise<void>
   add(entry: Entry): void
@@ -84,13 +83,12 @@ export function createViewRegistry(
       secrets.set(secret, id)
       return { header: TAG_HEADER, secret, urls: apiUrls }
     },
-    async whoAsked(tag) {
+    whoAsked(tag) {
       const [secret = '', frame = ''] = tag.split('.')
       const entry = entries.get(secrets.get(secret) ?? '')
       if (!entry) return null
       const { view } = entry
-      const frameId = view.isAppPage ? await view.nameFrame(frame) : null
-      return { view, isMainFrame: frame === MAIN_FRAME, frameId, isAppPage: view.isAppPage }
+      return { view, isMainFrame: frame === MAIN_FRAME, isAppPage: view.isAppPage }
     },
     identifyPage,
     add: (entry) => void entries.set(entry.view.id, entry),

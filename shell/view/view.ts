@@ -6,10 +6,9 @@ import { createListeners } from '../listeners'
 import type { OwnOrigin } from '../own-origin'
 import { keyboardScript, keysScript, watchScript } from '../page-scripts'
 import { toProtocolSession, type Session } from '../browser/pipe'
-import { TAG_COOKIE } from '../relay'
+import { MAIN_FRAME, TAG_COOKIE } from '../relay'
 import type { ClosedPlaces, FrameRef, StartupScript, View, ViewRules } from '../types'
 import { HIDDEN_WORLD, inScope, installBridge, secretName } from './bridge'
-import { createFrameNames, MAIN_FRAME } from './frame-names'
 import { followFrames, type Frames } from './frames'
 import { followLoads, type Loads } from './loads'
 import { createInput } from './input'
@@ -55,11 +54,10 @@ export async function createView(home: ViewHome, identity: ViewIdentity): Promis
     drawsMenus: home.page.embedsViews,
     keys: programKeys(Number(/\d+$/.exec(id)?.[0])),
   }
-  const script = (frameId: string) =>
-    inScope(
-      [keysScript, keyboardScript, watchScript],
-      `watchFrame(${JSON.stringify(marks)}, '${frameId}')`,
-    )
+  const script = inScope(
+    [keysScript, keyboardScript, watchScript],
+    `watchFrame(${JSON.stringify(marks)})`,
+  )
   const offer = startup && home.origin.offerValues(startup.values)
   const asker = (): FrameRef => ({
     view,
@@ -172,7 +170,6 @@ export async function createView(home: ViewHome, identity: ViewIdentity): Promis
     onReport: reports.add,
     identify,
     hasFrame: (frameId) => frames.has(frameId),
-    nameFrame: createFrameNames(home.page, id, marks.mark, frames),
     showMenu: (context) => hearing.rules().contextMenu?.(context),
     takesShortcut: (chord) => hearing.rules().shortcut?.(chord) ?? false,
     take: (event) => hearing.take(event, view),

@@ -13,9 +13,8 @@ import { guardKeyboard, watchTyping } from './keyboard.js'
  *   readonly isAppPage: boolean, readonly drawsMenus: boolean,
  *   readonly keys: ProgramKeys,
  * }} settings
- * @param {string} frameId
  */
-export function watchFrame({ binding, mark, isAppPage, drawsMenus, keys }, frameId) {
+export function watchFrame({ binding, mark, isAppPage, drawsMenus, keys }) {
   const direct = Reflect.get(globalThis, binding)
   /** @param {Report} report */
   const tell = (report) => {
@@ -25,8 +24,6 @@ export function watchFrame({ binding, mark, isAppPage, drawsMenus, keys }, frame
     else console.debug(mark + text)
   }
 
-  // The host page asks so: it knows this frame by a number only.
-  addEventListener(mark, () => dispatchEvent(new CustomEvent(`${mark}-name`, { detail: frameId })))
   const { isProgram, isProgramAtWork } = (isAppPage ? watchTyping : guardKeyboard)(keys, tell)
   watchKeys(!isAppPage, (chord) => tell({ kind: 'key', chord }), isProgram)
 

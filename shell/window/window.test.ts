@@ -8,7 +8,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { SERVER_ALIAS } from '../../shared/app-origin'
 import { findBrowser } from '../browser/find-browser.mjs'
 import { openTestWindow, type TestWindow } from '../test-window'
-import type { ApiRequest, FrameInfo } from '../types'
+import type { ApiRequest } from '../types'
 
 const folder = mkdtempSync(join(tmpdir(), 'brisel-window-'))
 let opened: TestWindow
@@ -65,11 +65,11 @@ test('Requests to the local server tell which view and frame asked', async () =>
   expect(await tab.evaluate(fetched)).toBe('refused')
   expect(seen.at(-1)?.view).toBe(tab)
 
-  // A file's preview, a frame in it and a page of the server ask at once: each by its own name.
-  const frames: FrameInfo[] = []
-  window.main.onFrame((frame) => frames.push(frame))
+  // A file's preview, a frame in it and a page of the server. To be asked is no press, which opens windows.
   const inner = `<script>fetch('${url}inner')</script>`
-  const preview = `<script>fetch('${url}preview')</script><iframe srcdoc="${inner}"></iframe>`
+  const pressed = `fetch('${url}pressed-' + navigator.userActivation.hasBeenActive)`
+  const asking = `fetch('${url}preview').catch(() => 0).then(() => ${pressed})`
+  const preview = `<script>${asking}</script><iframe srcdoc="${inner}"></iframe>`
   await window.main.evaluate(`for (const source of [
     { name: 'preview', srcdoc: ${JSON.stringify(preview)} }, { name: 'page', src: '${url}page' },
   ]) {
@@ -81,12 +81,10 @@ test('Requests to the local server tell which view and frame asked', async () =>
   await expect
     .poll(() => ['/preview', '/inner', '/page', '/script'].map(asked))
     .not.toContain(undefined)
-  const named = (name: string) => frames.find((frame) => frame.name === name)?.frameId
-  expect(asked('/preview')).toMatchObject({ isMainFrame: false, frameId: named('preview') })
-  // Frames of one process go by the name of the outermost.
-  expect(asked('/inner')?.frameId).toBe(named('preview'))
+  for (const path of ['/preview', '/inner', '/script'])
+    expect(asked(path)).toMatchObject({ view: window.main, isMainFrame: false })
   expect(asked('/page')).toMatchObject({ view: window.main, isMainFrame: true })
-  expect(asked('/script')).toMatchObject({ isMainFrame: false, frameId: named('page') })
+  await expect.poll(() => asked('/pressed-false')).toBeDefined()
   off()
 })
 
