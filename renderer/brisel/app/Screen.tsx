@@ -1,9 +1,12 @@
+import { useRef } from 'react'
 import { useStore } from '../../lib/store'
 import { FailureBoundary } from '../components/shell/FailureBoundary'
 import { ScreenFailed } from '../components/shell/screen-states'
+import { shownPlace } from '../state/beside'
 import { selection } from '../state/store/selection'
 import { besidePanes, useBesideLayout, type BesideKind } from './beside-panes'
 import { screens } from './screens'
+import { useMakingRoom } from './use-making-room'
 import './screen.css'
 
 /** The screen that the route names, and what stands beside it. */
@@ -12,9 +15,11 @@ export function Screen() {
   const { column, drawer, over } = useBesideLayout()
   const screen = screens[route] ?? screens.home
   const aside = column ?? drawer
+  const main = useRef<HTMLDivElement>(null)
+  const comes = useMakingRoom(main, column, shownPlace())
   return (
-    <div className="screen" data-beside={column}>
-      <div className="screen-main">
+    <div className="screen" data-beside={column} data-comes={comes || undefined}>
+      <div ref={main} className="screen-main">
         <FailureBoundary
           of={`${route} ${activeTaskId}`}
           fallback={(retry) => <ScreenFailed onRetry={retry} />}

@@ -53,7 +53,7 @@ export const formPane: PaneState = {
 }
 
 /** A new task gets another id in the middle of its first turn, and stays the same place. */
-function place(): unknown {
+export function shownPlace(): unknown {
   const { route, activeTaskId, selectedScheduleId } = selection.get()
   if (route === 'task' && activeTaskId) return workOf(activeTaskId)
   return `${route} ${selectedScheduleId}`
@@ -61,9 +61,9 @@ function place(): unknown {
 
 /** Tells when the person goes to another screen, task or project. Gives back how to end it. */
 export function onLeave(leave: () => void): () => void {
-  let before = place()
+  let before = shownPlace()
   return selection.subscribe(() => {
-    const now = place()
+    const now = shownPlace()
     if (now !== before) leave()
     before = now
   })
