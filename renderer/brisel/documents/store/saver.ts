@@ -68,8 +68,7 @@ export class Saver {
 
   /** Somebody has deleted the document. What was written stays here, to be taken elsewhere. */
   noteGone(error: ApiError): void {
-    if (!this.isBusy) return
-    this.isGone = true
+    this.isGone = this.isBusy
     this.links.showError(error)
   }
 

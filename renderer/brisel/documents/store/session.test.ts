@@ -111,6 +111,17 @@ test('what was written in a document that somebody deleted stays in view', async
   expect(server.posts).toHaveLength(1)
 })
 
+test('who only reads a document hears that it is gone', async () => {
+  const server = startServer()
+  const session = server.open()
+  await later()
+  server.failWith = new ApiError('gone', { status: 404 })
+  server.stream?.onLost?.(false)
+  await later()
+  expect(shown(session)).toBe('One')
+  expect(session.state.get().writeError).toBe(server.failWith)
+})
+
 test('what was typed in a window that was closed is saved by the next one', async () => {
   const server = startServer()
   const first = server.open()

@@ -103,6 +103,8 @@ export class DocSession {
     this.stopFollowing ??= this.transport.followDoc({
       onEvent: (event) => this.take(event),
       onReconnect: () => void this.load().then(() => this.saver.retryNow()),
+      // Somebody has deleted it, or shares it no more.
+      onLost: (goesOn) => !goesOn && void this.load(),
     })
     void this.load()
   }
@@ -187,7 +189,8 @@ export class DocSession {
       return true
     } catch (error) {
       this.show({ error: error instanceof Error ? error : null, status: 'error' })
-      if (error instanceof ApiError && error.status === GONE) this.saver.noteGone(error)
+      const isGone = error instanceof ApiError && error.status === GONE
+      if (isGone && this.copy.doc) this.saver.noteGone(error)
       const isOnTheWay = saveFailure(error) !== 'refused'
       if (isOnTheWay && this.stopFollowing) {
         this.loading = setTimeout(() => void this.load(), LOAD_AGAIN_MS)
