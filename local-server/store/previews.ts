@@ -17,7 +17,7 @@ export interface Previews {
 /** Pages that the agent made stand alone in their folder. Beside any other lies what a person keeps. */
 type Author = 'agent' | 'anybody'
 
-interface Served {
+export interface Served {
   readonly file: string
   readonly author: Author
 }

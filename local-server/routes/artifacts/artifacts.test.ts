@@ -52,7 +52,14 @@ test('a page that came by letter gets nothing hidden, and a policy that lets it 
   const folder = join(root, 'mine')
   await json('POST', '/projects/', { name: 'Mine', path: folder })
   await mkdir(join(folder, '.git'))
-  for (const name of ['letter.html', 'style.css', '.env', '.git/config', '.git/page.html']) {
+  for (const name of [
+    'letter.html',
+    'style.css',
+    'scan.png',
+    '.env',
+    '.git/config',
+    '.git/page.html',
+  ]) {
     await writeFile(join(folder, name), 'SECRET')
   }
   await symlink('.env', join(folder, 'link.css'))
@@ -66,6 +73,10 @@ test('a page that came by letter gets nothing hidden, and a policy that lets it 
     expect(await ask(name)).toBe(404)
   }
   expect(await mount('.git/page.html')).not.toHaveProperty('relUrl')
+  // What any origin may have, the page's scripts can read.
+  const forWhom = async (name: string) =>
+    (await fetch(address.replace('letter.html', name))).headers.get('access-control-allow-origin')
+  expect([await forWhom('style.css'), await forWhom('scan.png')]).toEqual(['*', null])
   const policy = (await fetch(address)).headers.get('content-security-policy')
   expect(policy).toMatch(/^sandbox .*; default-src 'self' [^:]*: .*; connect-src data: blob:;/)
 })

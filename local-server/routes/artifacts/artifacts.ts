@@ -14,7 +14,7 @@ import { CLOSED_IN, servePreview } from '../../http/page'
 import type { HostedPages } from '../../publishing/hosted-pages'
 import { takeDownFirst } from '../../publishing/take-down'
 import type { Artifact } from '../../store/artifacts'
-import { isHidden, type Previews } from '../../store/previews'
+import { isHidden, type Previews, type Served } from '../../store/previews'
 import type { Stores } from '../../stores'
 
 const PREVIEW_CHARACTERS = 200_000
@@ -129,13 +129,18 @@ const csvRows = (content: string) =>
  * them is the secret in their address.
  */
 const FOR_STRANGERS = { 'Access-Control-Allow-Origin': '*' }
+/** A page that may have come by letter draws the pictures beside it. Handed over so, it could read them, too. */
+const RUNS_OR_STYLES = /\.(?:m?js|css|woff2?|ttf|otf)$/i
+const headersFor = ({ file, author }: Served) => ({
+  ...((author === 'agent' || RUNS_OR_STYLES.test(file)) && FOR_STRANGERS),
+  ...(author !== 'agent' && CLOSED_IN),
+})
 
 /** Served without the server's key, since a sandboxed frame cannot send one. */
 export const previewRoutes = (previews: Previews) => [
   route('GET /previews/{token}/{path*}', async ({ query, params: { token = '', path = '' } }) => {
     const served = await previews.resolve(token, path)
     if (!served || !(await isFile(served.file))) return notFound('This file')
-    const headers = served.author === 'agent' ? FOR_STRANGERS : { ...FOR_STRANGERS, ...CLOSED_IN }
-    return servePreview(served.file, query, headers)
+    return servePreview(served.file, query, headersFor(served))
   }),
 ]
