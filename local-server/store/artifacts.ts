@@ -1,4 +1,4 @@
-import { randomBytes, randomUUID } from 'node:crypto'
+import { createHash, randomBytes, randomUUID } from 'node:crypto'
 import { existsSync, renameSync } from 'node:fs'
 import { readFile, rm, stat } from 'node:fs/promises'
 import { dirname, extname, join } from 'node:path'
@@ -54,6 +54,8 @@ export interface Revision {
   readonly summary: string
   readonly createdAt: string
   readonly path: string
+  /** The same for the same content. Older versions have none. */
+  readonly hash?: string
 }
 
 export interface NewArtifact {
@@ -134,7 +136,8 @@ export function openArtifacts(
     const older = revisionsOf(artifact, path)
     const number = (older[0]?.number ?? 0) + 1
     const createdAt = new Date().toISOString()
-    const revision = { id: randomUUID(), number, summary, createdAt, path }
+    const hash = createHash('sha256').update(content).digest('hex')
+    const revision = { id: randomUUID(), number, summary, createdAt, path, hash }
     await writeWhole(join(versionsOf(artifact), revision.id), content)
     // What a widget remembers of itself changes with every touch, and has no history.
     const spent = path === artifact.file ? [] : older

@@ -13,7 +13,11 @@ export interface SharedPage extends Item {
 interface Shared {
   readonly id: string
   readonly file: string
-  readonly revisions: readonly { readonly id: string; readonly path: string }[]
+  readonly revisions: readonly {
+    readonly id: string
+    readonly path: string
+    readonly hash?: string
+  }[]
 }
 
 /** Until that is certain, all that was said about an artifact stays here. */
@@ -25,11 +29,10 @@ export function sharedFields(pages: Collection<SharedPage>, { id, file, revision
   const page = pages.get(id)
   if (!page?.url) return { publishedUrl: '' }
   const head = revisions.find(({ path }) => path === file)
-  return {
-    ...page.access,
-    publishedUrl: page.url,
-    modified: head !== undefined && head.id !== page.revisionId,
-  }
+  const seen = revisions.find((revision) => revision.id === page.revisionId)
+  // What was taken back is a version of its own.
+  const isSame = head?.id === page.revisionId || (head?.hash && head.hash === seen?.hash)
+  return { ...page.access, publishedUrl: page.url, modified: head !== undefined && !isSame }
 }
 
 const ACCESS = [

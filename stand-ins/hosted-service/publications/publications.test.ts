@@ -112,6 +112,21 @@ function visitor() {
   }
 }
 
+test('a change that was taken back leaves nothing to share', async () => {
+  const { server, artifact, share, status } = await start()
+  await share({ mode: 'public' })
+  const at = `/artifacts/workspace/${asText(artifact.projectId)}/${asText(artifact.id)}`
+  const source = await server.json('GET', at)
+  const { id: first } = asRecord(source.revision)
+  const change = { path: source.path, content: 'Rye', expectedRevisionId: first }
+  const { revision } = await server.json('PUT', at, change)
+  expect(await status()).toMatchObject({ modified: true })
+  await server.json('POST', `${at}/revisions/${asText(first)}/restore`, {
+    expectedRevisionId: asRecord(revision).id,
+  })
+  expect(await status()).toMatchObject({ modified: false })
+})
+
 test('a page is open to those who are meant, for as long as it is shared', async () => {
   const { server, key, share, status, stop, said } = await start()
   const shared = await share({ mode: 'restricted', emails: ['jonas@example.com'] })
