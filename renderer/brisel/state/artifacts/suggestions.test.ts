@@ -33,6 +33,7 @@ beforeEach(() => {
     }
     if (path.endsWith('/decision')) {
       const sent = JSON.parse(body)
+      if (status !== 'ready') return end(409, { detail: { reason: 'closed' } })
       if ((sent.expectedHeadRevisionId ?? 'r2') !== head.id) return end(409, { detail: {} })
       if (sent.status === 'rejected') versions.push('one')
       status = sent.status
@@ -78,6 +79,21 @@ test('a change that is gone by the time of the decision closes, and says so', as
   expect(workspace.state.get().comparison).toBeNull()
   expect(suggestions.state.get().error).toContain('no longer open')
 })
+
+test.each(['accept', 'reject'] as const)(
+  'who wants to %s a change that was decided in another window is told so',
+  async (decision) => {
+    const { workspace, suggestions } = await open()
+    await expect.poll(() => workspace.state.get().comparison).not.toBeNull()
+    await expect.poll(() => suggestions.state.get().isBusy).toBe(false)
+    status = 'accepted'
+    await suggestions[decision]()
+    expect(workspace.state.get().comparison).toBeNull()
+    expect(suggestions.state.get().error).toContain('no longer open')
+    expect(shownDialogs.get()).toEqual([])
+    expect(resolved).toBe(0)
+  },
+)
 
 test('taking it back asks first when newer versions would go with it', async () => {
   versions.push('three')

@@ -146,6 +146,20 @@ export function createSuggestions(
     await workspace.load()
     onChanged()
   }
+  /** False where it was not open any more: another window may have decided. */
+  async function decideIfOpen(...decision: Parameters<typeof decide>): Promise<boolean> {
+    const [{ id }] = decision
+    try {
+      await decide(...decision)
+      return true
+    } catch (error) {
+      if (![404, 409].includes(refusalStatus(error))) throw error
+      await workspace.load()
+      const { repair } = state.get()
+      if (repair?.id === id && repair.status === 'ready') throw error
+      return false
+    }
+  }
   const tellGone = () => {
     workspace.compare(null)
     set({ error: t('workspace.suggestionClosed') })
@@ -180,7 +194,6 @@ export function createSuggestions(
 
   /** The change is not the last one any more, and what came since would go with it. */
   const rejectWithNewer = async (repair: Repair) => {
-    await workspace.load()
     const current = headId()
     if (!current) return
     await confirm({
@@ -200,18 +213,19 @@ export function createSuggestions(
     accept: () =>
       attempt('body.acceptFailed', async () => {
         const { repair } = state.get()
-        if (!repair) return tellGone()
-        await decide(repair, 'accepted', headId())
+        if (!repair || !(await decideIfOpen(repair, 'accepted', headId()))) return tellGone()
         await resolveThread(repair.commentThreadId ?? '')
       }),
     reject: () =>
       attempt('body.rejectFailed', async () => {
         const { repair } = state.get()
         if (!repair) return tellGone()
-        await decide(repair, 'rejected', null).catch((error: unknown) => {
+        try {
+          if (!(await decideIfOpen(repair, 'rejected', null))) tellGone()
+        } catch (error) {
           if (refusalStatus(error) !== 409) throw error
-          return rejectWithNewer(repair)
-        })
+          await rejectWithNewer(repair)
+        }
       }),
     discard: () => discard(state.get().repair?.id),
     noteBlocker: (blocker) => set({ blocker }),
