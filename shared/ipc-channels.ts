@@ -4,6 +4,7 @@ import type {
   AccountOwnership,
   AccountOwnershipDecision,
   BrandImages,
+  BrowserDialog,
   BrowserDialogAnswer,
   BrowserState,
   BuiltInOAuthOptions,
@@ -137,6 +138,8 @@ export const IPC = {
   SHOW_ITEM_IN_FOLDER: 'shell:show-item-in-folder',
   APP_WINDOW_VISIBILITY: 'app:window-visibility',
   APP_DOWNLOAD_ENDED: 'app:download-ended',
+  APP_PAGE_DIALOG: 'app:page-dialog',
+  APP_ANSWER_DIALOG: 'app:answer-dialog',
   CODE_PICK_FOLDER: 'code:pick-folder',
   CODING_DETECT_CLI: 'coding:detect-cli',
   CODING_KEEP_MESSAGE: 'coding:keep-message',
@@ -295,6 +298,7 @@ export interface Requests {
   /** Gives the keyboard to the page that shows. */
   'browser:focus-page': (sessionId: string) => void
   'browser:answer-login': (sessionId: string, answer: LoginAnswer | null) => void
+  'app:answer-dialog': (answer: BrowserDialogAnswer) => void
   'browser:answer-dialog': (sessionId: string, answer: BrowserDialogAnswer) => void
   'browser:answer-download': (sessionId: string, downloadId: string, save: boolean) => void
   'browser:clear-data': () => { readonly ok: boolean }
@@ -323,6 +327,8 @@ export interface Pushes {
   'app:window-visibility': [visible: boolean]
   /** Without a path, nothing was saved. */
   'app:download-ended': [name: string, path: string | null]
+  /** Of a page that the agent made. Null once it is answered. */
+  'app:page-dialog': [dialog: BrowserDialog | null]
   'coding:terminal-data': [taskId: string, data: string]
   'coding:terminal-exit': [taskId: string, exitCode: number]
   'browser:state': [state: BrowserState]

@@ -89,6 +89,7 @@ export const VEKKOTRON = {
     awaitBootReady: IPC.BOOT_AWAIT_READY,
     getUIVersion: IPC.APP_UI_VERSION,
     openExternal: IPC.OPEN_EXTERNAL,
+    answerPageDialog: IPC.APP_ANSWER_DIALOG,
   },
   hears: {
     onBrowserRegistered: IPC.BROWSER_REGISTERED,
@@ -99,6 +100,7 @@ export const VEKKOTRON = {
     onCodingTerminalExit: IPC.CODING_TERMINAL_EXIT,
     onWindowVisibility: IPC.APP_WINDOW_VISIBILITY,
     onDownloadEnded: IPC.APP_DOWNLOAD_ENDED,
+    onPageDialog: IPC.APP_PAGE_DIALOG,
 
     onInstallLog: IPC.INSTALL_LOG,
     onInstallProgress: IPC.INSTALL_PROGRESS,

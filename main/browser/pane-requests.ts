@@ -99,7 +99,7 @@ function session(id: unknown): string {
   return id
 }
 
-const isDialogAnswer = (value: unknown): value is BrowserDialogAnswer =>
+export const isDialogAnswer = (value: unknown): value is BrowserDialogAnswer =>
   isRecord(value) &&
   typeof value.accept === 'boolean' &&
   ['string', 'undefined'].includes(typeof value.text) &&

@@ -9,6 +9,7 @@ import { appMenu } from './app-menu'
 import { followLanguage, texts } from '../system/language'
 import { mainWindowWebPreferences } from './page-bridge'
 import { choosePage } from './page-choice'
+import { followPageDialogs } from './page-dialogs'
 import { reviveDeadPage } from './page-life'
 import { pageRules } from './page-rules'
 import { followPageStorage } from './page-storage'
@@ -56,8 +57,9 @@ export async function createWindow({
 
   const guard = guardDocumentPreviewFrames(window.main)
   const endRequests = guardServerRequests(shell, window, apiPort, guard)
+  const dialogs = followPageDialogs(window.main)
   connectPage(window.main)
-  window.main.setRules(pageRules(shell, window, guard))
+  window.main.setRules(pageRules(shell, window, guard, dialogs.ask))
   const showMenus = () => window.setMenuBar(appMenu(shell.os, quit, texts()))
   showMenus()
   window.onLanguage((tag) => {
@@ -75,6 +77,7 @@ export async function createWindow({
   window.onClosed(() => {
     mainWindow = null
     endDownloads()
+    dialogs.end()
     endRequests()
     endServices()
   })

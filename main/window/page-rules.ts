@@ -10,7 +10,12 @@ export const isSelfReload = (address: unknown, current: unknown): boolean =>
   typeof address === 'string' && address !== '' && address === current
 
 /** The page never leaves the app: whatever leads elsewhere opens in the system's browser. */
-export function pageRules(shell: Shell, window: AppWindow, guard: DocumentPreviewGuard): ViewRules {
+export function pageRules(
+  shell: Shell,
+  window: AppWindow,
+  guard: DocumentPreviewGuard,
+  dialog: ViewRules['dialog'],
+): ViewRules {
   const openOutside = (address: string) => {
     const url = normalizeExternalBrowserUrl(address)
     if (url !== null) void shell.os.openExternal(url).catch(() => {})
@@ -28,6 +33,7 @@ export function pageRules(shell: Shell, window: AppWindow, guard: DocumentPrevie
       return 'deny'
     },
     permission: rendererPermission(APP_ORIGIN),
+    dialog,
     contextMenu: (context) => showContextMenu(window, context),
   }
 }

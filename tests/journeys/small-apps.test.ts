@@ -68,6 +68,22 @@ const ENTERED = {
   'diary.html': ['Written: Rained all day'],
 }
 
+async function answerQuestions(app: JourneyApp): Promise<void> {
+  await make(app, 'questions.html')
+  expect(await shown(app)).toContain('Nothing asked')
+  await app.press('Tab')
+  // The page stands still until it has its answers.
+  void app.press('Enter')
+  await app.see('What is it called?')
+  await app.type('ing')
+  await app.press('Enter')
+  await app.see('Add Reading?')
+  await app.press('Enter')
+  await app.notSee('.page-question')
+  expect(await shown(app)).toContain('Reading added')
+  await close(app)
+}
+
 async function useAll(app: JourneyApp): Promise<void> {
   await make(app, 'habits.html')
   expect(await shown(app)).toContain('No habits yet')
@@ -135,11 +151,9 @@ test('what fails in a small app within an answer reaches the model, too', async 
     await app.type('/scenario widget')
     await app.press('Enter')
     await app.see('.artifact-inline-preview iframe')
-    // Until it has ended, the agent may still write it.
     await app.see('Copy response')
     const files = await readdir(app.home, { recursive: true })
     const file = files.find((name) => name.endsWith('morning.html')) ?? ''
-    await writeFile(join(app.home, file), '<!doctype html><script>addEntry()</script>')
     await app.evaluate(`{
       const send = fetch
       globalThis.sent = ''
@@ -147,11 +161,18 @@ test('what fails in a small app within an answer reaches the model, too', async 
         if (String(address).endsWith('/responses')) globalThis.sent += request?.body
         return send(address, request)
       }
-      // The page is read anew, as when somebody scrolls back to it.
-      const frame = document.querySelector('.artifact-inline-preview iframe')
-      frame.src = frame.src
     }`)
-    await app.see('.artifact-inline-preview .preview-errors-button')
+    // The app may just be drawing what the agent wrote last. So it is read anew until it is broken.
+    const breakIt = async () => {
+      await writeFile(join(app.home, file), '<!doctype html><script>addEntry()</script>')
+      await app.evaluate(`{
+        const frame = document.querySelector('.artifact-inline-preview iframe')
+        frame.src = frame.src
+      }`)
+      await wait(1000)
+      return app.evaluate(`Boolean(document.querySelector('.preview-errors-button'))`)
+    }
+    await expect.poll(breakIt, { timeout: 30_000 }).toBe(true)
     await app.click('.composer-frame textarea')
     await app.type('It stays empty')
     await app.press('Enter')
@@ -185,6 +206,7 @@ test(
     onTestFinished(() => rm(home, { recursive: true, force: true, maxRetries: 5 }))
     await journey('small apps', { home, isSetUp: true, ownModel: address }, async (app) => {
       await listen(app)
+      await answerQuestions(app)
       await useAll(app)
       // Nobody's power fails at the very moment of a press.
       await wait(500)

@@ -104,6 +104,9 @@ export const desktop = {
   onWindowVisibility: listen('onWindowVisibility'),
   /** Of a file that this page saved. The desktop has no list of downloads that would tell. */
   onDownloadEnded: listen('onDownloadEnded'),
+  /** What a page of the agent asks with `confirm` and its like. It stands still until it is answered. */
+  onPageDialog: listen('onPageDialog'),
+  answerPageDialog: send('answerPageDialog'),
   /** Holds off the system's sleep while a scheduled task is near. */
   setScheduleKeepAwake: send('setScheduleKeepAwake'),
   getUIVersion,

@@ -99,6 +99,8 @@ const inPlainPage: readonly (readonly [name: string, args: readonly unknown[], a
     ['getPathForFile', [new File([], 'a')], null],
     ['onWindowVisibility', [ignored], expect.any(Function)],
     ['onDownloadEnded', [ignored], expect.any(Function)],
+    ['onPageDialog', [ignored], expect.any(Function)],
+    ['answerPageDialog', [{ accept: true }], undefined],
     ['setScheduleKeepAwake', [true], undefined],
     ['getUIVersion', [], 'web'],
     ['getVersionInfo', [], { app: '', ui: null, source: 'web', buildKind: null }],

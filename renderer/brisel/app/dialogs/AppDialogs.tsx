@@ -1,18 +1,30 @@
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
+import type { BrowserDialog } from '../../../../shared/ipc-records'
 import { createPart } from '../../../lib/part'
 import { useStore } from '../../../lib/store'
 import { useLast } from '../../../lib/use-last'
+import { host } from '../../../platform/host'
 import { isDocArtifact } from '../../lib/artifacts/artifact-files'
 import { openedArtifact } from '../../state/artifacts/opened'
 import { awaitedShare } from '../../state/artifacts/shared-preview'
+import { openDialog } from '../../state/dialogs'
 import { settingsPlace } from '../../state/settings-dialog'
 import { searchOpen } from '../../state/store/frame'
 import { toastsWanted } from '../../state/store/toasts'
 import { namedResults, openSearchResult, recentResults, search } from '../search'
 import { DialogHost } from './DialogHost'
 
+/** A page of the agent stands still under its question until the person has answered. */
+async function askForPage(dialog: BrowserDialog | null): Promise<void> {
+  if (!dialog) return
+  const load = async () => (await import('./PageQuestion')).PageQuestion
+  const answer = await openDialog('page-question', load, { dialog })
+  host.answerPageDialog(answer ?? { accept: false })
+}
+
 /** What opens above the screens, whichever of them is shown. */
 export function AppDialogs() {
+  useEffect(() => host.onPageDialog((dialog) => void askForPage(dialog)), [])
   return (
     <>
       <Search />
