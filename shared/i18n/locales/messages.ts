@@ -1301,6 +1301,8 @@ export interface Messages {
     'askUser.handOver.ended': None
     'askUser.waitsUntil': { time: Printed }
     'codingTerminal.wayOut': { keys: Printed }
+    'codingTerminal.readAloud': None
+    'codingTerminal.moreOutput': None
     'codingTerminal.unavailable': None
     'codingTerminal.couldNotStart': None
     'codingTerminal.exited': { code: Printed }
@@ -1549,6 +1551,7 @@ export interface Messages {
     'browser.done': None
     'browser.takeOver': None
     'browser.pageKey': None
+    'browser.pageKeyAnywhere': None
     'browser.newTab': None
     'browser.closedTitle': None
     'browser.closedDescription': { agent: Printed }

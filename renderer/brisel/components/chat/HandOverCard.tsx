@@ -1,12 +1,15 @@
 import { useContext, useEffect, useState, type ContextType } from 'react'
 import { diagnostic } from '../../../../shared/diagnostics'
 import { useTexts } from '../../../lib/i18n'
+import { host } from '../../../platform/host'
 import { Badge, Icon } from '../../../ui'
 import { submitAnswer } from '../../api/turns'
 import { parseHandOverPrompt } from '../../lib/turn/browser-approvals'
+import { withoutFullStop } from '../../lib/turn/browser-words'
 import type { AskUserStep } from '../../lib/turn/types'
 import { hearAnswer } from '../../state/actions/chat'
 import { abandonHandBack, requestHandBack, waitForHandBack } from '../../state/browser/hand-back'
+import { SpokenText } from '../common/SpokenText'
 import { ChatCardShell } from './ChatCardShell'
 import { BrowserContext } from './contexts'
 import './chat-cards.css'
@@ -92,6 +95,10 @@ function Card({ step, conversationId, ended, calls, sessionId, browser }: CardPr
   }
   const hintWhileOpen = told.watching ? 'watching' : 'manual'
   const hint = ended ? (browser?.isYours ? 'stillYours' : 'manual') : hintWhileOpen
+  const hintText = t(`askUser.handOver.${hint}`, { agent })
+  const asked = [told.site, withoutFullStop(told.reason)].filter(Boolean).join(': ')
+  const way = host.supportsInAppBrowser ? t('browser.pageKeyAnywhere') : ''
+  const spoken = `${t('askUser.handOver.title')}. ${asked}. ${hintText} ${way}`
   return (
     <ChatCardShell
       tone="question"
@@ -125,7 +132,8 @@ function Card({ step, conversationId, ended, calls, sessionId, browser }: CardPr
         {told.site && <Badge icon={<Icon of="globe" size={12} />}>{told.site}</Badge>}
       </p>
       <p className="hand-over-reason">{told.reason}</p>
-      <p className="hand-over-hint">{t(`askUser.handOver.${hint}`, { agent })}</p>
+      <p className="hand-over-hint">{hintText}</p>
+      <SpokenText>{ended ? '' : spoken}</SpokenText>
       {failure && (
         <p className="hand-over-error" role="alert">
           {t(`askUser.handOver.${failure}`)}

@@ -1,6 +1,8 @@
 import type { ITheme, Terminal } from '@xterm/xterm'
 import { endAll } from '../../../lib/end-all'
+import { sharedTranslator } from '../../../lib/i18n'
 import { observeSize } from '../../../lib/page/observe-size'
+import { readsAloud } from './read-aloud'
 import { leadOut } from './way-out'
 
 /** What programs write to. */
@@ -71,6 +73,15 @@ function writerOf(terminal: Terminal): Screen['write'] {
   }
 }
 
+/** Says what programs write, for as long as somebody wants that. */
+function readAloud(terminal: Terminal): () => void {
+  const follow = () => {
+    terminal.options.screenReaderMode = readsAloud.get()
+  }
+  follow()
+  return readsAloud.subscribe(follow)
+}
+
 /**
  * A terminal in an element of the page. Null when the element has left the page while it loaded.
  * @param label for those who hear the page
@@ -88,6 +99,7 @@ export async function openEmulator(
     document.fonts.load(`${FONT_SIZE}px ${font}`).catch(() => undefined),
   ])
   if (!home.isConnected) return null
+  Widget.strings.tooMuchOutput = sharedTranslator('chat')('codingTerminal.moreOutput')
   const terminal = new Widget({
     cursorBlink: true,
     fontFamily: font || 'monospace',
@@ -119,7 +131,12 @@ export async function openEmulator(
     terminal.options.theme = themeNow()
   })
   look.observe(document.body, { attributeFilter: ['data-theme', 'data-skin', 'style'] })
-  const ends = [leadOut(home, terminal), () => look.disconnect(), () => terminal.dispose()]
+  const ends = [
+    leadOut(home, terminal),
+    readAloud(terminal),
+    () => look.disconnect(),
+    () => terminal.dispose(),
+  ]
   return {
     terminal,
     write,

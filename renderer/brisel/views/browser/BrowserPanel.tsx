@@ -12,6 +12,8 @@ export interface BrowserPanelProps {
   readonly hint: string
   /** It waits for the person. */
   readonly isYours?: boolean
+  /** The card in the chat tells the same to those who hear the page. */
+  readonly isHintSaid?: boolean
   /** Beside the hint. */
   readonly actions?: ReactNode
   /** Between the head and the page. */
@@ -27,7 +29,7 @@ export interface BrowserPanelProps {
 
 /** The frame of the browser: beside the screen, over it, or on a phone in its place. */
 export function BrowserPanel(props: BrowserPanelProps) {
-  const { hint, isYours = false, actions, bars, stage, holdsView, children, footer } = props
+  const { hint, isYours = false, isHintSaid, actions, bars, stage, holdsView } = props
   const t = useTexts('chat')
   const place = useStore(browserPane)
   const isPhone = place === 'over'
@@ -69,7 +71,9 @@ export function BrowserPanel(props: BrowserPanelProps) {
           <Icon of="globe" size={16} />
           <div>
             <h2>{t('browser.title')}</h2>
-            <output title={hint}>{hint}</output>
+            <output title={hint} aria-live={isHintSaid ? 'off' : undefined}>
+              {hint}
+            </output>
           </div>
           {actions}
           <IconButton
@@ -84,9 +88,9 @@ export function BrowserPanel(props: BrowserPanelProps) {
         </header>
         {bars}
         <div ref={stage} className="browser-stage" data-holds-view={holdsView || undefined}>
-          {children}
+          {props.children}
         </div>
-        {footer}
+        {props.footer}
       </section>
     </>
   )

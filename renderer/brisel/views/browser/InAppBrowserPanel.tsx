@@ -4,7 +4,7 @@ import { useTexts, type Translate } from '../../../lib/i18n'
 import { onEvent } from '../../../lib/page/on-event'
 import { useSelected, useStore } from '../../../lib/store'
 import { host } from '../../../platform/host'
-import { Button, EmptyState, Icon, useIsCovered } from '../../../ui'
+import { Button, EmptyState, Icon, Tooltip, useIsCovered } from '../../../ui'
 import { addressLabel, isBlankPage, withoutFullStop } from '../../lib/turn/browser-words'
 import { browserStates } from '../../state/browser/control'
 import { agentLabel } from '../../state/store/server'
@@ -85,6 +85,7 @@ export function InAppBrowserPanel(props: InAppBrowserPanelProps) {
     <BrowserPanel
       hint={hintFor(open, { isHome: taskKey === '', isClosed, showsBlank, agent, t })}
       isYours={isYours}
+      isHintSaid={isYours && open.control.reason !== ''}
       stage={stage}
       holdsView
       actions={
@@ -183,15 +184,18 @@ function HolderButton({ state: { sessionId, control }, isFirst, hasPage }: Holde
     if (!isYours) await tellPane(focusPage(sessionId))
   }
   return (
-    <Button
-      ref={button}
-      size="sm"
-      variant={isYours && isFirst ? 'primary' : 'default'}
-      title={isYours ? t('browser.pageKey') : undefined}
-      onClick={() => void change()}
-    >
-      {t(isYours ? 'browser.done' : 'browser.takeOver')}
-    </Button>
+    // The page lies below it. Whoever takes over is there at once, and has to know the way back by then.
+    <Tooltip content={t('browser.pageKey')} side="left">
+      <Button
+        ref={button}
+        size="sm"
+        variant={isYours && isFirst ? 'primary' : 'default'}
+        aria-description={t('browser.pageKey')}
+        onClick={() => void change()}
+      >
+        {t(isYours ? 'browser.done' : 'browser.takeOver')}
+      </Button>
+    </Tooltip>
   )
 }
 

@@ -2,6 +2,7 @@ import { useTexts } from '../../../lib/i18n'
 import { nextPaint } from '../../../lib/page/frame-scheduler'
 import { useSelected, useStore } from '../../../lib/store'
 import { Button } from '../../../ui'
+import { SpokenText } from '../../components/common/SpokenText'
 import { CallOrb } from '../../components/voice/parts'
 import {
   isHandOverQuestion,
@@ -46,10 +47,15 @@ export function QuestionInChat() {
   const place = useStore(browserPane)
   const shown = useStore(shownBrowser)
   if (!shown?.taskId || place === 'column' || place === 'away') return null
-  return place === 'over' ? <PhoneNews /> : <DrawerNews />
+  return place === 'over' ? <PhoneNews /> : <DrawerNews isCalled={shown.isCalled === true} />
 }
 
-function DrawerNews() {
+interface DrawerNewsProps {
+  /** The chat is within reach, and heard. */
+  readonly isCalled: boolean
+}
+
+function DrawerNews({ isCalled }: DrawerNewsProps) {
   const t = useTexts('chat')
   const { handOver, hasQuestion } = useSelected(chat, (news) => news)
   const agent = useStore(agentLabel)
@@ -58,13 +64,14 @@ function DrawerNews() {
     const { site, reason, watching } = handOver
     const key = watching ? 'browser.overlayHandOverWatching' : 'browser.overlayHandOver'
     const facts = { site: site || t('browser.aNewTab'), reason: withoutFullStop(reason), agent }
-    // Seen in the head already.
-    return <output className="unseen">{t(key, facts)}</output>
+    // Seen in the head already, and heard from the chat unless that lies behind.
+    return !isCalled && <SpokenText>{t(key, facts)}</SpokenText>
   }
   return (
     <div className="browser-wait">
       <span className="browser-wait-dot" />
-      <output>{t('browser.overlayQuestion', { agent })}</output>
+      <p>{t('browser.overlayQuestion', { agent })}</p>
+      {!isCalled && <SpokenText>{t('browser.overlayQuestion', { agent })}</SpokenText>}
       <Button size="sm" onClick={() => void goToQuestion()}>
         {t('browser.overlayGoToQuestion')}
       </Button>
