@@ -16,6 +16,7 @@ import { DocTitle } from './DocTitle'
 import { DocEditor } from './editor'
 import { handlersFor } from './handlers'
 import { RowStore, rowsOf } from './rows'
+import { noteArrival, noteWay } from './tab-key'
 import { pressUnnamedKeys } from './unnamed-keys'
 import './body.css'
 
@@ -86,7 +87,11 @@ export function DocBody(props: DocBodyProps) {
         if (editor.can.canImage && carriesImages(event.dataTransfer)) event.preventDefault()
       }}
       onDrop={(event) => dropImages(editor, event)}
-      onKeyDown={(event) => leaveLine(editor, event)}
+      onPointerUp={noteArrival}
+      onKeyDown={(event) => {
+        leaveLine(editor, event)
+        noteWay(event)
+      }}
     >
       <TypingNotesContext value={editor.noteField}>
         <DocTitle

@@ -5,7 +5,7 @@ test.each([
   ['Tab', false],
   ['Escape Tab', true],
   ['Escape Shift Tab', true],
-  ['Escape Tab Tab', false],
+  ['Escape Tab Tab', true],
   ['Escape a Tab', false],
 ])('after %s the last Tab leads out: %s', (keys, expected) => {
   const answers = keys.split(' ').map((key) => tabLeadsOut({ key }))
