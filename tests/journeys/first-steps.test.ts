@@ -69,7 +69,7 @@ test('one task for two models, and on with the better answer', async () => {
     await app.press('Space')
     await app.see('That was question 2. – large-model')
     await app.see('.versus-text:focus')
-    expect(await app.evaluate(`document.querySelector('.verdict [aria-pressed=true]')`)).toBeNull()
+    expect(await app.evaluate(`document.querySelector('.verdict [aria-checked=true]')`)).toBeNull()
     await app.click('Compare Models')
     await app.click('Which bread keeps longest?')
     await app.see('That was question 2. – large-model')

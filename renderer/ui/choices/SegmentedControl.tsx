@@ -33,6 +33,8 @@ export function SegmentedControl<V extends string>(props: SegmentedControlProps<
   return (
     <ToggleGroup<V>
       ref={group}
+      // Those who hear it learn that one is chosen of several, and that the arrows lead to the others.
+      role="radiogroup"
       className={cx('segmented', size === 'sm' && 'sm', props.className)}
       aria-label={props['aria-label']}
       value={[value]}
@@ -53,6 +55,11 @@ export function SegmentedControl<V extends string>(props: SegmentedControlProps<
           <Toggle<V>
             className="segment"
             value={option.value}
+            // What is chosen shows by the pill that slides to it.
+            // oxlint-disable-next-line jsx-a11y/prefer-tag-over-role
+            role="radio"
+            aria-checked={option.value === value}
+            aria-pressed={undefined}
             aria-label={option['aria-label'] ?? option.title}
             // Where the Tab key comes in.
             data-composite-item-active={option.value === value ? '' : undefined}
@@ -86,7 +93,7 @@ function usePill(
     const box = group.current
     if (!box) return
     const measure = () => {
-      const chosen = box.querySelector<HTMLElement>('[aria-pressed="true"]')
+      const chosen = box.querySelector<HTMLElement>('[aria-checked="true"]')
       const width = chosen?.offsetWidth ?? 0
       const left = chosen?.offsetLeft ?? 0
       setPill((before) => {

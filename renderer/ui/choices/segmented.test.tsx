@@ -14,9 +14,9 @@ test('one option is always chosen: pressing it again says nothing', async () => 
   render(
     <SegmentedControl aria-label="Theme" value="light" options={options} onValueChange={chosen} />,
   )
-  await userEvent.click(screen.getByRole('button', { name: 'Light', pressed: true }))
+  await userEvent.click(screen.getByRole('radio', { name: 'Light', checked: true }))
   expect(chosen).not.toHaveBeenCalled()
-  await userEvent.click(screen.getByRole('button', { name: 'Dark theme', pressed: false }))
+  await userEvent.click(screen.getByRole('radio', { name: 'Dark theme', checked: false }))
   expect(chosen.mock.calls).toEqual([['dark']])
 })
 

@@ -89,7 +89,7 @@ test('guidelines that nobody saved are there again, until they are given up', as
 
 test('a title of its own can not be blank', async () => {
   answer = async () => Response.json({})
-  await userEvent.click(screen.getByRole('button', { name: 'Custom' }))
+  await userEvent.click(screen.getByRole('radio', { name: 'Custom' }))
   const title = screen.getByLabelText('Custom sidebar title')
   expect(title).toHaveProperty('value', 'Nordlicht')
   await userEvent.clear(title)
