@@ -1,4 +1,4 @@
-import { useMemo } from 'react'
+import { type KeyboardEvent, useMemo } from 'react'
 import { BUDGET_DENIED_URL } from '../../../lib/hosted/hosted-links'
 import { useTexts } from '../../../lib/i18n'
 import { useStore } from '../../../lib/store'
@@ -13,6 +13,7 @@ import { USAGE_ACTIONS } from '../../lib/usage/usage-texts'
 import { useOpenBilling } from '../../state/account/plan-upgrade'
 import { useUsageContext } from '../../state/account/usage'
 import { settings } from '../../state/data/settings'
+import { focusComposer } from '../../state/store/composer'
 import { useCodeTaskActions } from '../data/task-actions'
 import { ComposerLip } from '../notices/ComposerLip'
 import { composerNotices } from '../notices/composer-notices'
@@ -54,11 +55,14 @@ export function CodeTaskDock(props: CodeTaskDockProps) {
   const isLocal = session.computer_is_local !== false
   return (
     <div className="chat-dock" ref={useDockHeightVar()}>
+      {/* It has the focus between two decisions, and nothing of its own to do with keys. */}
+      {/* oxlint-disable-next-line jsx-a11y/no-noninteractive-element-interactions */}
       <section
         className="chat-dock-column"
         aria-label={t('composer.inputAriaLabel')}
         tabIndex={-1}
         data-decision-home=""
+        onKeyDown={writeOn}
       >
         <Notices {...props} requests={requests} isBusy={isBusy} />
         {question && (
@@ -102,6 +106,12 @@ export function CodeTaskDock(props: CodeTaskDockProps) {
       </section>
     </div>
   )
+}
+
+/** Whoever begins to write after a decision means the message. The letter goes where the focus is by then. */
+function writeOn({ target, currentTarget, key, ...held }: KeyboardEvent): void {
+  const isLetter = key.length === 1 && key !== ' ' && !held.ctrlKey && !held.metaKey && !held.altKey
+  if (isLetter && target === currentTarget) focusComposer()
 }
 
 interface NoticesProps extends CodeTaskDockProps {

@@ -7,7 +7,9 @@ import {
   useRef,
 } from 'react'
 import { useTexts } from '../../../lib/i18n'
+import { nextPaint } from '../../../lib/page/frame-scheduler'
 import { createStore, useStore } from '../../../lib/store'
+import { tabStops } from '../../../ui'
 import type { CodingSession } from '../../api/coding/records/session'
 import { PanelEdge } from '../../components/common/PanelEdge'
 import { FailureBoundary } from '../../components/shell/FailureBoundary'
@@ -38,9 +40,27 @@ function useWayBack(name: PanelName) {
 }
 
 /**
- * Escape closes the panel wherever people are, unless something there has a use for the key. Opening a panel
- * leaves the focus where it was.
+ * Whoever opens a panel by key goes on in it: all of the talk lies between its button and what it shows. By
+ * mouse the focus stays where it was.
  */
+function useWayIn(name: PanelName, panel: RefObject<HTMLElement | null>) {
+  useEffect(() => {
+    const opener = document.activeElement
+    if (!opener?.matches('button:focus-visible')) return
+    void taskPanels[name].Panel.load()
+      .then(nextPaint)
+      .then(() => {
+        const isWaiting = document.activeElement === opener
+        const shown = isWaiting ? panel.current?.querySelector('section') : null
+        if (shown)
+          tabStops(shown)
+            .find((stop) => !stop.closest('header'))
+            ?.focus()
+      })
+  }, [name, panel])
+}
+
+/** Escape closes the panel wherever people are, unless something there has a use for the key. */
 function useEscape(isActive: boolean, panel: RefObject<HTMLElement | null>, close: () => void) {
   const onKeyDown = useEffectEvent((event: KeyboardEvent) => {
     // Who holds the key down has meant it for what is gone by now.
@@ -68,6 +88,7 @@ export function TaskPanel({ name, session }: TaskPanelProps) {
   const t = useTexts('code')
   const chosen = useStore(sizes)[name]
   const element = useWayBack(name)
+  useWayIn(name, element)
   const panel = taskPanels[name]
   useEscape(panel?.edge?.side === 'left', element, () => closePanel(name))
   if (!panel) return null

@@ -1,4 +1,3 @@
-import { useTexts } from '../../../lib/i18n'
 import type { TaskRecord } from '../../lib/turn/types'
 import type { ChatSend } from '../../state/actions/chat'
 import { readOnlyFile } from '../context-file/context-file'
@@ -23,14 +22,13 @@ const viewFile = ({ title, url, note }: ShownFile): void =>
 
 /** A conversation in a box of its own, which follows what comes. */
 export function TaskTranscript({ task, send = null, pane = false }: TaskTranscriptProps) {
-  const t = useTexts('chat')
   const stick = useScrollStick()
   return (
     <TranscriptContexts {...{ task, pane, send }} viewFile={viewFile}>
       <ChatScroller
         stick={stick}
         className="transcript"
-        scrollProps={{ 'data-scroll': 'true', 'aria-label': t('minimap.ariaLabel') }}
+        scrollProps={{ 'data-scroll': 'true' }}
         minimap={!pane}
       >
         <Transcript task={task} stick={stick} />

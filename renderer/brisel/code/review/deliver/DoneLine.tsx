@@ -1,11 +1,12 @@
-import type { ReactNode } from 'react'
 import { Icon } from '../../../../ui'
+import { SpokenText } from '../../../components/common/SpokenText'
 import './deliver.css'
 
 /** What went well is a line. Only what did not stands in a frame. */
-export const DoneLine = ({ children }: { readonly children: ReactNode }) => (
-  <output className="deliver-done">
+export const DoneLine = ({ children }: { readonly children: string }) => (
+  <div className="deliver-done">
     <Icon of="check" size={12} />
     {children}
-  </output>
+    <SpokenText>{children}</SpokenText>
+  </div>
 )

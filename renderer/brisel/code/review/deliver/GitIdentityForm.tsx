@@ -1,4 +1,4 @@
-import { useState, type SyntheticEvent } from 'react'
+import { useId, useLayoutEffect, useRef, useState, type SyntheticEvent } from 'react'
 import { useTexts } from '../../../../lib/i18n'
 import { useAct } from '../../../../lib/use-act'
 import { Button, Callout, Input } from '../../../../ui'
@@ -25,6 +25,19 @@ interface IdentityFieldsProps extends GitIdentityFormProps {
   readonly message: string
 }
 
+/** Whoever has asked for a commit goes on where they did once the form has gone. */
+function useWayBack() {
+  const form = useRef<HTMLFormElement>(null)
+  const [opener] = useState(() => document.activeElement)
+  useLayoutEffect(() => {
+    const element = form.current
+    return () => {
+      if (element?.contains(document.activeElement) && opener instanceof HTMLElement) opener.focus()
+    }
+  }, [opener])
+  return form
+}
+
 function IdentityFields({ taskId, message }: IdentityFieldsProps) {
   const t = useTexts('code')
   const user = useCurrentUser()
@@ -33,21 +46,30 @@ function IdentityFields({ taskId, message }: IdentityFieldsProps) {
   const name = (typed.name ?? user?.name ?? '').trim()
   const email = (typed.email ?? user?.email ?? '').trim()
   const { isBusy, error, run } = useAct()
+  const form = useWayBack()
+  const id = useId()
   const submit = (event: SyntheticEvent) => {
     event.preventDefault()
     void run(() => commitAs(taskId, { name, email }, message), t('gitIdentity.saveFailed'))
   }
   return (
     <section>
-      <form className="identity-form" onSubmit={submit}>
-        <h3>{t('gitIdentity.title')}</h3>
-        <p>{t('gitIdentity.body')}</p>
+      <form
+        ref={form}
+        className="identity-form"
+        aria-labelledby={`${id}title`}
+        aria-describedby={`${id}body`}
+        onSubmit={submit}
+      >
+        <h3 id={`${id}title`}>{t('gitIdentity.title')}</h3>
+        <p id={`${id}body`}>{t('gitIdentity.body')}</p>
         <Input
           // The commit that the person has just asked for waits for this.
           // oxlint-disable-next-line jsx-a11y/no-autofocus
           autoFocus
           autoComplete="name"
           aria-label={t('gitIdentity.nameAriaLabel')}
+          aria-describedby={`${id}body`}
           placeholder={t('gitIdentity.namePlaceholder')}
           value={typed.name ?? user?.name ?? ''}
           onChange={(next) => setTyped({ ...typed, name: next })}

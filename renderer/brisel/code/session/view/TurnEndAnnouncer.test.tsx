@@ -14,9 +14,19 @@ const answerOf = (id: number, text: string): readonly TimelineEntry[] => [
 ]
 const EARLIER = answerOf(1, 'Earlier')
 const LATER = [...EARLIER, ...answerOf(5, 'It has **two** seats')]
+const WARNED: readonly TimelineEntry[] = [
+  ...LATER,
+  { kind: 'event', id: 7, event: event(7, 'session', { text: 'No tests ran.' }) },
+]
 
 test.each([
   ['an answer', LATER, { status: 'completed' }, 'Worked for 21s. It has two seats.'],
+  [
+    'a warning that follows',
+    WARNED,
+    { status: 'completed' },
+    'Worked for 21s. It has two seats. No tests ran.',
+  ],
   ['a stop', EARLIER, { status: 'cancelled' }, 'Stopped'],
   ['a stop after some words', LATER, { status: 'cancelled' }, 'Stopped. It has two seats.'],
   ['what a notice tells', EARLIER, { status: 'failed', run_status: 'failed' }, ''],

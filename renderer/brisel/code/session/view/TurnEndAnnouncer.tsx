@@ -22,6 +22,12 @@ export function TurnEndAnnouncer({ session, entries, isLoading }: TurnEndAnnounc
   const isActive = isCodeTaskActive(session.status)
   const answer = entries.findLast((entry) => entry.kind === 'answer')
   const answerId = answer?.id ?? 0
+  /** What the server adds to an answer, as that the tests did not pass. */
+  const notesAfter = (last: TimelineEntry) =>
+    entries
+      .slice(entries.indexOf(last) + 1)
+      .flatMap((entry) => (entry.kind === 'event' ? [entry.event] : []))
+      .flatMap(({ type, text }) => (type === 'session' ? [text] : []))
   const [seen, setSeen] = useState({ isLoading, isActive, answerId, news: '' })
   if (seen.isLoading !== isLoading || seen.isActive !== isActive || seen.answerId !== answerId) {
     const hasAnswered = answerId > seen.answerId
@@ -36,7 +42,8 @@ export function TurnEndAnnouncer({ session, entries, isLoading }: TurnEndAnnounc
     const worked = entries.find(({ kind, id }) => kind === 'worked' && id === answer.id)
     const duration = worked?.kind === 'worked' && worked.duration
     const ended = duration ? t('timeline.workedFor', { duration }) : t('timeline.worked')
-    return `${outcome ?? ended}. ${spokenAnswer(answer.event.text)}`
+    const words = [`${outcome ?? ended}.`, spokenAnswer(answer.event.text), ...notesAfter(answer)]
+    return words.join(' ')
   }
   return (
     <output className="unseen">

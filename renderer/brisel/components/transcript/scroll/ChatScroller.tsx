@@ -110,6 +110,7 @@ export function ChatScroller(props: ChatScrollerProps) {
       {/* oxlint-disable-next-line jsx-a11y/no-noninteractive-element-interactions */}
       <div
         role="log"
+        aria-label={t('minimap.ariaLabel')}
         // It would read out every word of an answer as it comes.
         aria-live="off"
         // Scrolls with the keyboard.
