@@ -320,8 +320,9 @@ const host = {
   holdZoom(zoom) {
     const { oldZoomFactor, newZoomFactor } = mainZoom
     const [main] = views.values()
-    // With this page the engine has given the app's the same size, whatever the person had chosen.
-    if (main && Math.abs(newZoomFactor - zoom) < 0.01)
+    // With this page the engine has given the app's the same size, whatever the person had chosen. What it remembers
+    // from the last start is as it should be.
+    if (main && newZoomFactor !== oldZoomFactor && Math.abs(newZoomFactor - zoom) < 0.01)
       void main.setZoom((oldZoomFactor / ownZoom) * zoom)
     ownZoom = zoom
     document.documentElement.style.zoom = String(1 / zoom)
