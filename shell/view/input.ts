@@ -28,15 +28,15 @@ export function createInput(view: InnerView, session: Session, keyboard: () => K
     const patience = { leftMs: PATIENCE_MS, hasEnded: false }
     const send: Send = (method, params) =>
       session.send(method as 'Input.dispatchKeyEvent', params as never)
-    const lend = (act: (timestamp: number) => Promise<unknown>) =>
-      keyboard().lend(view, patience, act)
+    const lend = (act: (timestamp: number) => Promise<unknown>, code?: string) =>
+      keyboard().lend(view, patience, act, code)
     // A click on a file field would open the system's dialog, for a program that can't use it.
     session.tell('Page.setInterceptFileChooserDialog', { enabled: true })
     const wantedBefore = filesWanted
     return {
       async send(method, params) {
         if (patience.hasEnded) throw new Error('The input has ended')
-        const { type = '' } = params as { readonly type?: string }
+        const { type = '', code } = params as { readonly type?: string; readonly code?: string }
         if (type === 'mousePressed')
           await lend((timestamp) =>
             // The browser keeps the order in which we ask.
@@ -56,7 +56,7 @@ export function createInput(view: InnerView, session: Session, keyboard: () => K
         else if (type === 'mouseMoved') send(method, params).catch(() => undefined)
         else if (method === 'Input.dispatchMouseEvent') await send(method, params)
         else {
-          const press = () => lend((timestamp) => send(method, { ...params, timestamp }))
+          const press = () => lend((timestamp) => send(method, { ...params, timestamp }), code)
           for (let tries = 1; !(await press()) && tries < TRIES;) tries += 1
         }
       },

@@ -14,6 +14,9 @@ import { isOfProgram, strayKey } from '../host-page/keys.js'
 /** Shorter than the pause that the person must make before the keyboard is lent. */
 const OPEN_MS = 500
 
+/** A busy browser reads its clocks a little apart, so one time for two keys comes out as two. */
+const NEAR_MS = 20
+
 /** The keys that open a list of the browser's own. */
 const OPENS_LIST = /^( |Enter|F4|ArrowUp|ArrowDown)$/
 
@@ -23,6 +26,15 @@ const OPENS_AT_CLICK = /^(color|date|datetime-local|month|time|week)$/
 /** @param {EventTarget | undefined} target */
 const isList = (target) =>
   target instanceof HTMLSelectElement && !target.multiple && target.size < 2
+
+/** What a key that exists nowhere says of the next one. @typedef {{ timeStamp: number, code: string }} Announced */
+
+/** @type {Announced} */
+const NOTHING = { timeStamp: -Infinity, code: '' }
+
+/** @param {KeyboardEvent} event @param {Announced} announced */
+const isAnnounced = ({ timeStamp, code }, announced) =>
+  code === announced.code && Math.abs(timeStamp - announced.timeStamp) < NEAR_MS
 
 /** @param {Event} event */
 const stop = (event) => {
@@ -60,15 +72,15 @@ function stopAstray(tell) {
 }
 
 /**
- * Lets through what was announced: a program's key comes right behind a key that exists nowhere, and bears the
- * same time. Other keys are the person's. They pass only once the main process has let them, for as long as
+ * Lets through what was announced: a program's key comes right behind a key that exists nowhere, and bears its
+ * time and place. Other keys are the person's. They pass only once the main process has let them, for as long as
  * the person goes on; the rest is handed back to be pressed again where the person is.
  * @param {ProgramKeys} keys
  * @param {(report: Report) => void} tell
  * @returns {Guard}
  */
 export function guardKeyboard({ announces, opens, holds }, tell) {
-  let announced = -1
+  let announced = NOTHING
   let openUntil = -1
   const last = { isProgram: false }
   const isAstray = stopAstray(tell)
@@ -91,12 +103,13 @@ export function guardKeyboard({ announces, opens, holds }, tell) {
       if (isAstray(event, isOwn)) return
       if (isOwn) {
         if (key === announces) {
-          announced = timeStamp
+          announced = { timeStamp, code }
           tell({ kind: 'announced', number: event.keyCode })
         } else openUntil = key === opens ? performance.now() + OPEN_MS : -1
         return stop(event)
       }
-      const isProgram = timeStamp === announced
+      const isProgram = isAnnounced(event, announced)
+      if (isProgram) announced = NOTHING
       if (!isProgram && performance.now() > openUntil) return handBack(event)
       held.set(code, isProgram)
       last.isProgram = isProgram
@@ -178,16 +191,16 @@ export function watchTyping({ opens, holds, releases }, tell) {
   let told = -1
   let isHolding = false
   let held = 0
-  /** A key with this time has been held back before. */
-  let passes = -1
+  /** This key has been held back before. */
+  let passes = NOTHING
   /** @param {boolean} isComposing */
   const report = (isComposing) => {
     told = performance.now()
     tell({ kind: 'typing', isComposing })
   }
   /** @param {KeyboardEvent} event */
-  const obeys = ({ key, timeStamp, keyCode }) => {
-    if (key === opens) passes = timeStamp
+  const obeys = ({ key, timeStamp, code, keyCode }) => {
+    if (key === opens) passes = { timeStamp, code }
     else if (key === holds) isHolding = true
     else if (key !== releases) return false
     // One that is still on its way goes first.
@@ -199,7 +212,7 @@ export function watchTyping({ opens, holds, releases }, tell) {
     if (!event.isTrusted) return
     if (obeys(event)) return stop(event)
     if (event.type === 'keydown' && isAstray(event, false)) return
-    if (isHolding && event.timeStamp !== passes && event.keyCode !== 229) {
+    if (isHolding && !isAnnounced(event, passes) && event.keyCode !== 229) {
       held += 1
       tell({ ...strayKey(event), heldCode: heldCode(held) })
       return stop(event)

@@ -12,6 +12,13 @@ const LOOK_AGAIN_MS = 50
 /** A page may answer a key late, or never, as under a dialog. The person's keyboard doesn't wait for it. */
 const LEND_MS = 400
 
+/** A busy browser reads its clocks a little apart, so one time for two keys comes out as two. */
+const NEAR_MS = 20
+
+/** Each key waits for that, and a text has many. */
+const TOLD_MS = 50
+const MOST_REMEMBERED = 8
+
 const KEY_ROLES = ['announces', 'opens', 'holds', 'releases'] as const
 
 /** They lie where Unicode has no characters. */
@@ -19,6 +26,14 @@ export function programKeys(viewNumber: number): ProgramKeys {
   const first = 0xf_00_00 + ((viewNumber * KEY_ROLES.length) % 0xff_f0)
   const keys = KEY_ROLES.map((role, at) => [role, String.fromCodePoint(first + at)])
   return Object.fromEntries(keys) as ProgramKeys
+}
+
+interface ProgramKey {
+  readonly code: string
+  /** When it was pressed. */
+  readonly at: number
+  /** It came where it wasn't meant to, and was stopped there. */
+  isLost: boolean
 }
 
 /** For how long a program has waited for the person to pause. In the end it must go on. */
@@ -34,8 +49,9 @@ export interface Keyboard {
   /**
    * Runs `act` while the view has the keyboard. Keys with the time that it gets are let through; what the person
    * types meanwhile is pressed again after it. False for a key that the page never got.
+   * @param code the place of the key on a keyboard, for one that is to be let through
    */
-  lend(view: InnerView, patience: Patience, act: Act): Promise<boolean>
+  lend(view: InnerView, patience: Patience, act: Act, code?: string): Promise<boolean>
   /** Until it is taken back, the app's page doesn't notice that it lends the keyboard. */
   hideFromApp(): Off
   /** Puts the person's keyboard into a view. */
@@ -59,10 +75,8 @@ export function createKeyboard(page: HostPage, main: InnerView): Keyboard {
   let answerAnnouncement: (isHeard: boolean) => void = () => undefined
   /** Tells the last announcement from one that is heard late. It travels as the code of its key. */
   let announced = 1
-  /** When a program pressed its last key. */
-  let sentAt = 0
-  /** Whether that key was stopped, since it came ahead of what announces it. Each has its own answer. */
-  let lastKey = { isLost: false }
+  /** What programs pressed last, the newest first. Word of a lost one may come late. */
+  let pressed: readonly ProgramKey[] = []
   let lastTyped = 0
   let isComposing = false
   let strays: StrayKey[] = []
@@ -100,20 +114,22 @@ export function createKeyboard(page: HostPage, main: InnerView): Keyboard {
     )
   }
   /** The focus may still be on its way: only the view itself knows that it has come. */
-  const announce = async (view: InnerView) => {
-    sentAt = Date.now()
-    lastKey = { isLost: false }
+  const announce = async (view: InnerView, { code, at }: ProgramKey) => {
     announced = 1 + (announced % 6)
     const isHeard = new Promise<boolean>((resolve) => {
       answerAnnouncement = resolve
     })
     const announcement = pressOf(view.programKeys.announces, {
-      timestamp: sentAt / 1000,
+      code,
+      timestamp: at / 1000,
       windowsVirtualKeyCode: announced,
     })
     view.session.tell('Input.dispatchKeyEvent', announcement)
     return Promise.race([isHeard, sleep(LEND_MS, false)])
   }
+  /** What the app's page has to tell of a key may come after the answer to that key. */
+  const untilMainHasTold = () =>
+    hasSettled(main.session.send('Runtime.evaluate', { expression: '0' }), TOLD_MS)
   const takeBack = async (view: InnerView) => {
     if (view !== owner) await page.call('focusView', owner.id).catch(() => undefined)
   }
@@ -142,17 +158,19 @@ export function createKeyboard(page: HostPage, main: InnerView): Keyboard {
           main.session.tell('Emulation.setFocusEmulationEnabled', { enabled: false })
       }
     },
-    async lend(view, patience, act) {
+    async lend(view, patience, act, code = '') {
       while (!patience.hasEnded) {
         if (view !== owner) await untilPause(patience)
-        const done: { acting?: Promise<unknown>; key?: { readonly isLost: boolean } } = {}
+        const done: { acting?: Promise<unknown>; key?: ProgramKey } = {}
         await inTurn(async () => {
           const isLent = await borrow(view, patience)
           if (isLent === false) return
-          if (isLent && (await announce(view))) {
-            const acting = act(sentAt / 1000)
+          const key = { code, at: Date.now(), isLost: false }
+          pressed = [key, ...pressed.slice(0, MOST_REMEMBERED - 1)]
+          if (isLent && (await announce(view, key))) {
+            const acting = act(key.at / 1000)
             done.acting = acting
-            done.key = lastKey
+            done.key = key
             const isAnswered = await hasSettled(acting, LEND_MS)
             // What comes of it late may take the focus once more.
             if (!isAnswered) void hasSettled(acting).then(() => inTurn(() => takeBack(view)))
@@ -162,6 +180,7 @@ export function createKeyboard(page: HostPage, main: InnerView): Keyboard {
         })
         if (done.acting) {
           await done.acting
+          await untilMainHasTold()
           return done.key?.isLost !== true
         }
         await sleep(LOOK_AGAIN_MS)
@@ -189,8 +208,11 @@ export function createKeyboard(page: HostPage, main: InnerView): Keyboard {
         inTurn(() => page.call('focusView', owner.id)).catch(() => undefined)
       }
       if (report.kind !== 'stray') return
-      if (Math.abs(report.at - sentAt) < 0.5) {
-        if (report.type === 'keydown') lastKey.isLost = true
+      const ofProgram = pressed.find(
+        ({ code, at }) => report.code === code && Math.abs(report.at - at) < NEAR_MS,
+      )
+      if (ofProgram) {
+        if (report.type === 'keydown') ofProgram.isLost = true
         return
       }
       // From the page around the views it leads on by itself.
@@ -224,7 +246,7 @@ export function pressForPerson(
   key: Protocol.Input.DispatchKeyEventRequest,
 ): void {
   const timestamp = Date.now() / 1000
-  session.tell('Input.dispatchKeyEvent', pressOf(programKeys.opens, { timestamp }))
+  session.tell('Input.dispatchKeyEvent', pressOf(programKeys.opens, { timestamp, code: key.code }))
   session.tell('Input.dispatchKeyEvent', { ...key, timestamp })
 }
 
@@ -238,10 +260,8 @@ const hasSettled = (work: Promise<unknown>, ms?: number): Promise<boolean> => {
 }
 
 /** One of the keys that no keyboard has. */
-const pressOf = (
-  key: string,
-  more: { readonly timestamp?: number; readonly windowsVirtualKeyCode?: number } = {},
-) => ({ type: 'rawKeyDown', key, ...more }) as const
+const pressOf = (key: string, more: Partial<Protocol.Input.DispatchKeyEventRequest> = {}) =>
+  ({ ...more, type: 'rawKeyDown', key }) as const
 
 /** The key as it was pressed, with what it writes. */
 function describe({ type, key, code, keyCode, location, repeat, modifiers }: StrayKey) {
