@@ -12,6 +12,17 @@ const stored = (page: Page) => page.evaluate<string>('JSON.stringify(localStorag
 const composed = (page: Page) =>
   page.locator(COMPOSER).evaluate((field) => ('value' in field ? field.value : field.textContent))
 
+/** Notes each headline that the page ever shows from its next load on. */
+const NOTE_HEADLINES = `(() => {
+  globalThis.headlines = []
+  const look = () => {
+    const shown = [...document.querySelectorAll('h1')].map((headline) => headline.textContent)
+    headlines.push(...shown.filter((text) => !headlines.includes(text)))
+    requestAnimationFrame(look)
+  }
+  look()
+})()`
+
 interface OrganizationList {
   readonly orgs: readonly { readonly id: string; readonly displayName: string }[]
   readonly activeOrgId: string | null
@@ -50,8 +61,10 @@ test('who signs in after somebody else finds nothing of theirs, in any tab', asy
   await second.getByText('The ovens are warm').waitFor()
   // Her page begins as she knows it, however late the server tells of her settings.
   await second.route('**/api/v1/settings/', () => {})
+  await second.addInitScript(NOTE_HEADLINES)
   await second.reload()
   await second.getByText('The ovens are warm').waitFor()
+  expect(await second.evaluate('headlines.join()')).not.toContain('off your list')
   await second.unroute('**/api/v1/settings/')
   await second.reload()
   await second.getByText('The ovens are warm').waitFor()

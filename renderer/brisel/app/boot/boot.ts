@@ -43,13 +43,14 @@ function applyFeatures(decision: BootDecision): void {
   setDocsEnabled(resolveDocsEnabled(decision.docsEnabled, orgMode))
 }
 
-/** They come with the App, which is loading. */
-async function loadLists(): Promise<void> {
-  const [{ recallSettings }, { refreshData }] = await Promise.all([
-    import('../../state/data/settings'),
-    import('../../state/data/refresh'),
-  ])
+/** The App's first picture has the person's own greeting and title. Both come with the App, which is loading. */
+async function recallLook(): Promise<void> {
+  const { recallSettings } = await import('../../state/data/settings')
   recallSettings()
+}
+
+async function loadLists(recalled: Promise<void>): Promise<void> {
+  const [{ refreshData }] = await Promise.all([import('../../state/data/refresh'), recalled])
   await refreshData()
 }
 
@@ -59,14 +60,16 @@ async function decide(): Promise<BootTarget> {
   const decision = await resolveBootTarget(host, isNoted(CONSENT_KEY), await isWebSignedIn())
   applyFeatures(decision)
   const isAppNext = decision.target === 'terminal'
+  // Who can't have it can't have the App either, and is told so there.
+  const recalled = isAppNext ? recallLook().catch(() => undefined) : undefined
   // The App's first picture then shows what there is.
-  if (isAppNext) void loadLists().then(() => prepareApp('drawn'))
+  if (recalled) void loadLists(recalled).then(() => prepareApp('drawn'))
   void trackBootScreenResolved(decision.target)
   void reportUpdateJournal()
   const elapsed = performance.now() - startedAt
   const delay = minimumSplashDelay(host.isWeb, hasBootedBefore, elapsed, BOOT_MIN_SPLASH_MS)
   const endsAt = performance.now() + delay
-  await pause(delay - REHEARSAL_MS)
+  await Promise.all([recalled, pause(delay - REHEARSAL_MS)])
   if (isAppNext) prepareApp('behind')
   await pause(endsAt - performance.now())
   note(BOOTED_KEY)
