@@ -1,7 +1,7 @@
 import { inPageLanguage } from './i18n'
 
-/** How the system words a failure: "ENOSPC: no space left on device, write". */
-const SYSTEM_WORDS = /\bE[A-Z]{3,}: [^,]+, [a-z]+/
+/** How programs word a failure: "ENOSPC: no space left on device, write", and a refusal without words "HTTP 502". */
+const SYSTEM_WORDS = /\bE[A-Z]{3,}: [^,]+, [a-z]+|^HTTP \d{3}$/
 
 /**
  * A reason from outside the page, for people. One that the page can't say in its language stands as it came,
