@@ -90,14 +90,15 @@ const choices: Scenario = {
 const approval: Scenario = {
   name: 'approval',
   shows: 'asks for your approval before a step that cannot be undone',
-  async play({ think, conclude, stage }) {
-    await think('The order is ready. Sending it costs money, so this step is not mine to take.')
+  async play({ think, conclude, stage }, { locale }) {
+    const { approval: texts } = sceneTextsIn(locale)
+    await think(texts.thought)
     const { values } = await stage.ask({
       id: `browser:approve:${stage.browser.id}:${randomUUID()}`,
       prompt: [
         '**Approve this browser step?**',
         'It may buy, send, delete or submit something, and runs only if you approve.',
-        '```\nhttps://mill.example/cart/checkout\nclick "Place order"\n```',
+        `\`\`\`\nhttps://mill.example/cart/checkout\nclick "${texts.button}"\n\`\`\``,
       ].join('\n'),
       options: [
         { value: 'approve', label: 'Approve', detail: 'Take this step once' },
@@ -105,11 +106,7 @@ const approval: Scenario = {
       ],
       allowCustom: false,
     })
-    await conclude(
-      values.includes('approve')
-        ? 'Thank you. In a real task the order for 25 kg of flour would be on its way now.\n\nThis was a scene: no browser was open and nothing was bought.'
-        : 'I left the cart as it is, so nothing was ordered.\n\nYou can place the order yourself whenever you like.',
-    )
+    await conclude(values.includes('approve') ? texts.sent : texts.kept)
   },
 }
 
