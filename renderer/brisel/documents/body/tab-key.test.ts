@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { tabLeadsOut } from './tab-key'
+import { noteArrival, noteWay, tabLeadsOut } from './tab-key'
 
 test.each([
   ['Tab', false],
@@ -7,7 +7,13 @@ test.each([
   ['Escape Shift Tab', true],
   ['Escape Tab Tab', true],
   ['Escape a Tab', false],
-])('after %s the last Tab leads out: %s', (keys, expected) => {
-  const answers = keys.split(' ').map((key) => tabLeadsOut({ key }))
+  ['Escape Tab a Tab', false],
+])('in a list, after %s the last Tab leads out: %s', (keys, expected) => {
+  noteArrival()
+  const answers = keys.split(' ').map((key) => {
+    const leadsOut = tabLeadsOut({ key })
+    noteWay({ key, defaultPrevented: key === 'Tab' && !leadsOut })
+    return leadsOut
+  })
   expect(answers.at(-1)).toBe(expected)
 })

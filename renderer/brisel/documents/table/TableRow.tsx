@@ -4,6 +4,7 @@ import { columnKind, columnRules, type ColumnKind } from '../../../../shared/doc
 import type { DocColumn, DocRow } from '../../../../shared/documents/document'
 import { useTexts } from '../../../lib/i18n'
 import { cx, Icon, isComposing } from '../../../ui'
+import { tabLeadsOut } from '../body/tab-key'
 import { focusHandleAround } from '../floating/block-handle'
 import { arrowWay } from '../text/caret'
 import { DocEditable, type DocEditableHandle } from '../text/DocEditable'
@@ -88,11 +89,16 @@ function onCellKeyDown(
   const cell = event.currentTarget
   const way = arrowWay(event, cell)
   const step = way ? ARROW_STEPS[event.key] : stepFor(event)
-  if (event.key === 'Escape' || step) event.preventDefault()
-  if (event.key === 'Escape') focusHandleAround(cell)
+  if (event.key === 'Escape') {
+    event.preventDefault()
+    focusHandleAround(cell)
+  }
   if (!step) return
   field.flush()
-  if (actions.goTo(placeBeside(place, step, columns.length))) return
+  const isThere = actions.goTo(placeBeside(place, step, columns.length))
+  if (!isThere && tabLeadsOut(event)) return
+  event.preventDefault()
+  if (isThere) return
   if (way) actions.leave(way)
   else if (step !== 'previous') actions.addRow()
 }
