@@ -2,7 +2,7 @@ import { useEffect, useState, type ReactNode } from 'react'
 import type { BrowserDownload } from '../../../../shared/ipc-records'
 import { useTexts } from '../../../lib/i18n'
 import { host } from '../../../platform/host'
-import { Button, Icon } from '../../../ui'
+import { Button, Icon, SpokenText } from '../../../ui'
 import { keepBrowser } from '../../state/browser/pane'
 import { tellPane } from './place-page'
 import './browser.css'
@@ -41,10 +41,11 @@ export function Download({ sessionId, download }: DownloadProps) {
     )
   }
   return (
-    <output className="browser-got" title={words}>
+    <div className="browser-got" title={words}>
       <Icon of="download" size={14} />
       <span className="cut">{words}</span>
-    </output>
+      <SpokenText>{end === 'progressing' ? '' : words}</SpokenText>
+    </div>
   )
 }
 

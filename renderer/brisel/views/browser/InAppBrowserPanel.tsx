@@ -1,17 +1,16 @@
-import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import type { BrowserState } from '../../../../shared/ipc-records'
 import { useTexts, type Translate } from '../../../lib/i18n'
-import { onEvent } from '../../../lib/page/on-event'
 import { useSelected, useStore } from '../../../lib/store'
 import { host } from '../../../platform/host'
-import { Button, EmptyState, Icon, Tooltip, useIsCovered } from '../../../ui'
+import { EmptyState, Icon, useIsCovered } from '../../../ui'
 import { addressLabel, isBlankPage, withoutFullStop } from '../../lib/turn/browser-words'
 import { browserStates } from '../../state/browser/control'
 import { agentLabel } from '../../state/store/server'
-import { pageHasCome } from './address-focus'
 import { BlankPage } from './BlankPage'
 import { BrowserPanel } from './BrowserPanel'
 import { Download, downloadInView } from './Downloads'
+import { HolderButton } from './HolderButton'
 import { PageBar } from './PageBar'
 import { PageDialog } from './PageDialog'
 import { tellPane } from './place-page'
@@ -92,6 +91,7 @@ export function InAppBrowserPanel(props: InAppBrowserPanelProps) {
         open && (
           <HolderButton
             state={open}
+            asks={asks}
             isFirst={!asks && download?.state !== 'waiting'}
             hasPage={hasPage}
           />
@@ -153,50 +153,6 @@ function hintFor(
   if (reason === '') return t('browser.yourTurn', { site, agent })
   const key = state.watching ? 'browser.yourTurnWatching' : 'browser.yourTurnReason'
   return t(key, { site, reason, agent })
-}
-
-interface HolderButtonProps {
-  readonly state: BrowserState
-  /** Nothing else waits for the person. */
-  readonly isFirst: boolean
-  readonly hasPage: boolean
-}
-
-/** Gives the browser to the other side. The Tab key leaves websites out, so the way into the page begins here. */
-function HolderButton({ state: { sessionId, control }, isFirst, hasPage }: HolderButtonProps) {
-  const t = useTexts('chat')
-  const { takeOver, handBack, focusPage } = host.inAppBrowser
-  const isYours = control.holder === 'human'
-  const button = useRef<HTMLButtonElement>(null)
-  useEffect(() => {
-    if (hasPage) pageHasCome(button.current)
-  }, [hasPage])
-  const changePlace = useEffectEvent((event: KeyboardEvent) => {
-    if (event.key !== 'F6' || event.ctrlKey || event.altKey || event.metaKey) return
-    event.preventDefault()
-    // Pressed in the page, the desktop repeats it here.
-    if (!event.isTrusted) button.current?.focus()
-    else if (isYours) void tellPane(focusPage(sessionId))
-  })
-  useEffect(() => onEvent(window, 'keydown', changePlace), [])
-  const change = async () => {
-    await tellPane((isYours ? handBack : takeOver)(sessionId))
-    if (!isYours) await tellPane(focusPage(sessionId))
-  }
-  return (
-    // The page lies below it. Whoever takes over is there at once, and has to know the way back by then.
-    <Tooltip content={t('browser.pageKey')} side="left">
-      <Button
-        ref={button}
-        size="sm"
-        variant={isYours && isFirst ? 'primary' : 'default'}
-        aria-description={t('browser.pageKey')}
-        onClick={() => void change()}
-      >
-        {t(isYours ? 'browser.done' : 'browser.takeOver')}
-      </Button>
-    </Tooltip>
-  )
 }
 
 /** The page can't go on without an answer. */

@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useId, useState } from 'react'
 import type { BrowserDialog, BrowserDialogAnswer } from '../../../../shared/ipc-records'
 import { useTexts } from '../../../lib/i18n'
 import { Button, Checkbox, Input } from '../../../ui'
@@ -15,6 +15,7 @@ export function PageDialog({ dialog, onAnswer }: PageDialogProps) {
   const { host, kind, message, defaultText, canStop } = dialog
   const [text, setText] = useState(defaultText)
   const [stop, setStop] = useState(false)
+  const id = useId()
   const isLeaving = kind === 'beforeunload'
   const says = host ? t('browser.dialog.title', { site: host }) : t('browser.dialog.untitled')
   const title = isLeaving ? t('browser.dialog.leaveTitle') : says
@@ -28,11 +29,14 @@ export function PageDialog({ dialog, onAnswer }: PageDialogProps) {
         answer(true)
       }}
     >
-      <h3>{title}</h3>
-      <p className="browser-form-message">{isLeaving ? t('browser.dialog.leaveText') : message}</p>
+      <h3 id={`${id}title`}>{title}</h3>
+      <p id={`${id}text`} className="browser-form-message">
+        {isLeaving ? t('browser.dialog.leaveText') : message}
+      </p>
       {kind === 'prompt' && (
         <Input
           aria-label={message || title}
+          aria-describedby={`${id}title`}
           value={text}
           onChange={setText}
           // oxlint-disable-next-line jsx-a11y/no-autofocus
@@ -54,6 +58,8 @@ export function PageDialog({ dialog, onAnswer }: PageDialogProps) {
         <Button
           type="submit"
           variant="primary"
+          // The focus goes there, past the words.
+          aria-describedby={kind === 'prompt' ? undefined : `${id}title ${id}text`}
           // oxlint-disable-next-line jsx-a11y/no-autofocus
           autoFocus={kind !== 'prompt'}
         >

@@ -1,8 +1,7 @@
 import { useTexts } from '../../../lib/i18n'
 import { nextPaint } from '../../../lib/page/frame-scheduler'
 import { useSelected, useStore } from '../../../lib/store'
-import { Button } from '../../../ui'
-import { SpokenText } from '../../components/common/SpokenText'
+import { Button, SpokenText } from '../../../ui'
 import { CallOrb } from '../../components/voice/parts'
 import {
   isHandOverQuestion,

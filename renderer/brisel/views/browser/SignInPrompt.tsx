@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useId, useState } from 'react'
 import type { LoginAnswer } from '../../../../shared/ipc-records'
 import { useTexts } from '../../../lib/i18n'
 import { Button, FormField, Input } from '../../../ui'
@@ -13,6 +13,7 @@ interface SignInPromptProps {
 /** A site asks for a name and a password before it shows anything. */
 export function SignInPrompt({ site, onAnswer }: SignInPromptProps) {
   const t = useTexts('chat')
+  const id = useId()
   const [username, setUsername] = useState('')
   const [password, setPassword] = useState('')
   return (
@@ -23,14 +24,15 @@ export function SignInPrompt({ site, onAnswer }: SignInPromptProps) {
         onAnswer({ username, password })
       }}
     >
-      <h3>{t('browser.signIn.title', { site })}</h3>
-      <p>{t('browser.signIn.hint')}</p>
+      <h3 id={`${id}title`}>{t('browser.signIn.title', { site })}</h3>
+      <p id={`${id}hint`}>{t('browser.signIn.hint')}</p>
       <FormField label={t('browser.signIn.username')}>
         <Input
           value={username}
           onChange={setUsername}
           autoComplete="off"
           spellCheck={false}
+          aria-describedby={`${id}title ${id}hint`}
           // The page stands still until it is answered.
           // oxlint-disable-next-line jsx-a11y/no-autofocus
           autoFocus
