@@ -12,6 +12,7 @@ import { CallIn } from '../components/voice/parts'
 import { AppDialogs } from './dialogs/AppDialogs'
 import { DisplayEntry } from './DisplayEntry'
 import { closePopout, isCollapsible, togglePopout, toggleSidebar } from '../state/navigation'
+import { QuestionAnnouncer } from './QuestionAnnouncer'
 import { ScreenAnnouncer } from './ScreenAnnouncer'
 import { navPopoutOpen, openedWorkspaces, sidebarCollapsed, workspace } from '../state/store/frame'
 import { selection } from '../state/store/selection'
@@ -63,6 +64,7 @@ export function Frame() {
       </AppShell>
       <CallIn place="page" />
       <ScreenAnnouncer />
+      <QuestionAnnouncer />
       {!isMobile && <DisplayEntry />}
       <AppDialogs />
     </div>

@@ -1,7 +1,6 @@
 import { useState } from 'react'
 import { useTexts } from '../../../lib/i18n'
-import { Button, Icon, IconButton, Menu, type ButtonProps } from '../../../ui'
-import { SpokenText } from '../../components/common/SpokenText'
+import { Button, type ButtonProps, Icon, IconButton, Menu, SpokenText } from '../../../ui'
 import type { ComposerNotice } from './composer-notice'
 import { ShowMoreNotices } from './ShowMoreNotices'
 import './composer-lip.css'

@@ -6,7 +6,7 @@ import {
   type Translate,
   useTexts,
 } from '../../../lib/i18n'
-import { cx, Icon, Kbd, Switch } from '../../../ui'
+import { cx, Icon, Kbd, SpokenText, Switch } from '../../../ui'
 import {
   isAutoApprovable,
   isPositionClickApproval,
@@ -27,7 +27,6 @@ import { useBrowserStepsPolicy } from '../../lib/settings/browser-steps'
 import { MarkdownContent, PlainTextMarkdown } from '../markdown/MarkdownContent'
 import { spokenAnswer } from '../markdown/spoken-answer'
 import { ChatCardShell } from './ChatCardShell'
-import { SpokenText } from '../common/SpokenText'
 import { PillRow } from './steps/PillRow'
 import { useAskAnswer, type AnswerCalls } from './use-ask-answer'
 import './chat-cards.css'

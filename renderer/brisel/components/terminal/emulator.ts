@@ -2,7 +2,7 @@ import type { ITheme, Terminal } from '@xterm/xterm'
 import { endAll } from '../../../lib/end-all'
 import { sharedTranslator } from '../../../lib/i18n'
 import { observeSize } from '../../../lib/page/observe-size'
-import { readsAloud } from './read-aloud'
+import { readAloud } from './read-aloud'
 import { leadOut } from './way-out'
 
 /** What programs write to. */
@@ -73,15 +73,6 @@ function writerOf(terminal: Terminal): Screen['write'] {
   }
 }
 
-/** Says what programs write, for as long as somebody wants that. */
-function readAloud(terminal: Terminal): () => void {
-  const follow = () => {
-    terminal.options.screenReaderMode = readsAloud.get()
-  }
-  follow()
-  return readsAloud.subscribe(follow)
-}
-
 /**
  * A terminal in an element of the page. Null when the element has left the page while it loaded.
  * @param label for those who hear the page
@@ -133,7 +124,7 @@ export async function openEmulator(
   look.observe(document.body, { attributeFilter: ['data-theme', 'data-skin', 'style'] })
   const ends = [
     leadOut(home, terminal),
-    readAloud(terminal),
+    readAloud(home, terminal),
     () => look.disconnect(),
     () => terminal.dispose(),
   ]

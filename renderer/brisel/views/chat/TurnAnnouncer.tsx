@@ -1,11 +1,11 @@
 import { useState } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { useStore } from '../../../lib/store'
-import { SaidOnce } from '../../components/common/SaidOnce'
 import { formatStepDuration, personsTime } from '../../components/scratchpad/durations'
 import { spokenAnswer } from '../../components/markdown/spoken-answer'
 import { incompleteText } from '../../components/transcript/turns/incomplete-text'
 import type { TaskRecord } from '../../lib/turn/types'
+import { SaidOnce } from '../../../ui'
 import { agentLabel } from '../../state/store/server'
 
 export interface TurnAnnouncerProps {

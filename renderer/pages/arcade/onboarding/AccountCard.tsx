@@ -2,7 +2,7 @@ import { useTexts } from '../../../lib/i18n'
 import { registrationUrl } from '../../../lib/hosted/hosted-links'
 import { openAddress } from '../../../lib/open-address'
 import { host } from '../../../platform/host'
-import { FormField, Input, PixelSprite } from '../../../ui'
+import { FormField, Input, PixelSprite, SpokenText } from '../../../ui'
 import { ArcadeIndeterminateBar } from '../arcade-bars'
 import { ArcadeFrame } from '../ArcadeFrame'
 import { AgreementLine, BusyBlock, ErrorBlock } from './blocks'
@@ -49,12 +49,7 @@ export function AccountCard({ flow, state }: CardProps) {
         {phase === 'validating' && <BusyBlock />}
         {phase === 'signin-wait' && <SignInWait onCancel={flow.cancelBrowser} />}
         {phase === 'signup-wait' && <SignUpWait onCancel={flow.cancelBrowser} />}
-        {phase === 'signup-verify' && (
-          <output className="arc-small">
-            {t('onboarding.quorl.verifyBefore')} <strong>{t('onboarding.quorl.signIn')}</strong>{' '}
-            {t('onboarding.quorl.verifyAfter')}
-          </output>
-        )}
+        {phase === 'signup-verify' && <VerifyNote />}
         {phase === 'error' && <ErrorBlock error={state.error} />}
         {phase !== 'validating' && (
           <>
@@ -165,6 +160,22 @@ function SignInWait(props: CancelProps) {
   )
 }
 
+/** How to go on once the address of a new account is confirmed. */
+function VerifyNote() {
+  const t = useTexts('setup')
+  const [before, name, after] = [
+    t('onboarding.quorl.verifyBefore'),
+    t('onboarding.quorl.signIn'),
+    t('onboarding.quorl.verifyAfter'),
+  ]
+  return (
+    <div className="arc-small">
+      {before} <strong>{name}</strong> {after}
+      <SpokenText>{`${before} ${name} ${after}`}</SpokenText>
+    </div>
+  )
+}
+
 function SignUpWait(props: CancelProps) {
   const t = useTexts('setup')
   return (
@@ -190,15 +201,14 @@ function BrowserWait({ spriteTitle, heading, body, onCancel }: BrowserWaitProps)
       <PixelSprite name="bolt" size={48} title={spriteTitle} bob />
       <ArcadeIndeterminateBar cells={20} />
       <p>
-        <output>
-          <strong>{heading}</strong>
-          <br />
-          {body}
-        </output>{' '}
+        <strong>{heading}</strong>
+        <br />
+        {body}{' '}
         <button type="button" className="arc-link" onClick={onCancel}>
           {t('onboarding.signupWait.cancel')}
         </button>
       </p>
+      <SpokenText>{`${heading}. ${body}`}</SpokenText>
     </section>
   )
 }

@@ -1,5 +1,5 @@
 import { useTexts } from '../../../lib/i18n'
-import { PixelSprite } from '../../../ui'
+import { PixelSprite, SpokenText } from '../../../ui'
 import { ArcadeIndeterminateBar } from '../arcade-bars'
 import type { OnboardingFlow } from './flow'
 import { showAtOnce } from './focus'
@@ -8,11 +8,12 @@ import '../arcade.css'
 export function BusyBlock() {
   const t = useTexts('setup')
   return (
-    <output className="arc-busy">
+    <div className="arc-busy">
       <PixelSprite name="bolt" size={48} title={t('onboarding.validating.spriteTitle')} bob />
       <ArcadeIndeterminateBar cells={20} />
-      <span>{t('onboarding.validating.label')}</span>
-    </output>
+      <span aria-hidden="true">{t('onboarding.validating.label')}</span>
+      <SpokenText>{t('onboarding.validating.label')}</SpokenText>
+    </div>
   )
 }
 

@@ -7,9 +7,8 @@ import {
   useRef,
   useState,
 } from 'react'
-import { ActionBar, Icon, type IconName, isComposing } from '../../../../ui'
+import { ActionBar, Icon, type IconName, isComposing, SpokenText } from '../../../../ui'
 import { isEditableTarget } from './decision-keys'
-import { SpokenText } from '../../../components/common/SpokenText'
 import '../../../components/chat/chat-cards.css'
 import './decisions.css'
 

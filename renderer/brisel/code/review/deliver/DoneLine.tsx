@@ -1,5 +1,4 @@
-import { Icon } from '../../../../ui'
-import { SpokenText } from '../../../components/common/SpokenText'
+import { Icon, SpokenText } from '../../../../ui'
 import './deliver.css'
 
 /** What went well is a line. Only what did not stands in a frame. */

@@ -1,9 +1,9 @@
 import { useState } from 'react'
 import { useTexts } from '../../../../lib/i18n'
 import type { CodingSession } from '../../../api/coding/records/session'
-import { SaidOnce } from '../../../components/common/SaidOnce'
 import { spokenAnswer } from '../../../components/markdown/spoken-answer'
 import { isCodeTaskActive } from '../../../lib/code-tasks/status'
+import { SaidOnce } from '../../../../ui'
 import type { TimelineEntry } from '../timeline/turns'
 import { outcomeOf } from './TaskOutcome'
 

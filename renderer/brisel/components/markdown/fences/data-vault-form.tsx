@@ -1,7 +1,7 @@
 import { useEffect, useMemo, useRef } from 'react'
 import { useTexts } from '../../../../lib/i18n'
 import { useStore } from '../../../../lib/store'
-import { Callout, Icon } from '../../../../ui'
+import { Callout, Icon, SpokenText } from '../../../../ui'
 import { saidOf } from '../../../lib/records'
 import { parseDataVaultFormSpec } from '../../../lib/data-vault/parse-form'
 import { savedConnections } from '../../../state/data/connections'
@@ -10,7 +10,6 @@ import {
   patchDataVaultFormSpec,
   setDataVaultFormSpec,
 } from '../../../state/store/data-vault-forms'
-import { SpokenText } from '../../common/SpokenText'
 import type { Fence, FenceProps } from '.'
 import './form-chip.css'
 
