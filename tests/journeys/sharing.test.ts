@@ -120,13 +120,15 @@ test('a page goes to one person, comes back with a comment, and is taken back in
     await app.click('.share-foot .btn.primary')
     await app.see('Anyone on the internet with the URL')
     await jonas.context().clearCookies()
-    // What a reader enters in the page stays with them.
-    await shown.locator('body').evaluate(() => localStorage.setItem('eaten', 'two'))
-    const isKept = `Object.values(localStorage).join().includes('eaten')`
-    await expect.poll(() => jonas.evaluate(isKept)).toBe(true)
+    // What a reader enters in the page stays with them, also what it saves only while it closes.
+    await shown.locator('body').evaluate(() => {
+      sessionStorage.setItem('eaten', 'one')
+      addEventListener('beforeunload', () => localStorage.setItem('eaten', 'two'))
+    })
     await jonas.reload()
     await shown.getByText('Rye and honey').waitFor()
-    expect(await shown.locator('body').evaluate(() => localStorage['eaten'] as string)).toBe('two')
+    const kept = () => [sessionStorage['eaten'], localStorage['eaten']] as unknown
+    expect(await shown.locator('body').evaluate(kept)).toEqual(['one', 'two'])
 
     await app.press('Escape')
     await app.click('Stats')

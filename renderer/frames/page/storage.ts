@@ -163,6 +163,7 @@ export function keepStorage(tell: Tell): () => number {
   let isEnding = false
   let isLeaving = false
   let waiting: KeptChange[] = []
+  let waitingOfSession: KeptChange[] = []
   /** What a page says on its way out comes from nobody's frame any more. */
   const lastWords = new MessageChannel()
   const hold = () => {
@@ -171,20 +172,35 @@ export function keepStorage(tell: Tell): () => number {
   }
   const send = () => {
     // By itself a page may only tidy up. What a person did is worth more.
-    const news = { changes: waiting, isByPerson: navigator.userActivation.isActive }
+    const news = {
+      changes: waiting,
+      // The app has no use for it. A tab of its own keeps it for its next load.
+      session: waitingOfSession,
+      isByPerson: navigator.userActivation.isActive,
+    }
     tell('kept', news)
     if (isEnding) lastWords.port1.postMessage(news)
     waiting = []
+    waitingOfSession = []
+  }
+  const sendSoon = () => {
+    if (waiting.length + waitingOfSession.length === 0) queueMicrotask(send)
   }
   const note: Changed = (name, value) => {
     writes += 1
     hold()
     if (!kept) return
-    if (waiting.length === 0) queueMicrotask(send)
+    sendSoon()
     waiting.push([name, value])
   }
+  const noteOfSession: Changed = (name, value) => {
+    hold()
+    if (!kept) return
+    sendSoon()
+    waitingOfSession.push([name, value])
+  }
   const localStorage = createStorage(local, note, () => lettersIn(databases))
-  const sessionStorage = createStorage(session, hold)
+  const sessionStorage = createStorage(session, noteOfSession)
   keepDatabases(
     new Map(databases),
     () => lettersIn(local),

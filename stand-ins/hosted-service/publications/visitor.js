@@ -6,23 +6,28 @@ const button = document.querySelector('nav button')
 
 // What a reader enters in the page stays in this browser. The page finds it in its frame's name.
 const place = `kept ${base}`
-const kept = (text = localStorage.getItem(place)) => new Map(JSON.parse(text ?? '[]'))
+const kept = (storage) => new Map(JSON.parse(storage.getItem(place) ?? '[]'))
 const giveBack = (changes, isByPerson) =>
   frame.contentWindow.postMessage(
     { source: 'vekko-preview-parent', type: 'kept', changes, isByPerson },
     '*',
   )
-function keep(changes) {
-  const content = kept()
+function change(storage, changes) {
+  if (changes.length === 0) return
+  const content = kept(storage)
   for (const [name, value] of changes) {
     if (value === null) content.delete(name)
     else content.set(name, value)
   }
-  if (changes.length > 0) localStorage.setItem(place, JSON.stringify([...content]))
+  storage.setItem(place, JSON.stringify([...content]))
 }
-addEventListener('storage', ({ key, oldValue, newValue }) => {
-  if (key !== place) return
-  const [before, now] = [kept(oldValue ?? '[]'), kept(newValue ?? '[]')]
+function keep({ changes, session = [] }) {
+  change(localStorage, changes)
+  change(sessionStorage, session)
+}
+addEventListener('storage', ({ key, oldValue, newValue, storageArea }) => {
+  if (key !== place || storageArea !== localStorage) return
+  const [before, now] = [oldValue, newValue].map((text) => new Map(JSON.parse(text ?? '[]')))
   const names = new Set([...before.keys(), ...now.keys()])
   const changed = [...names].filter((name) => before.get(name) !== now.get(name))
   giveBack(
@@ -30,7 +35,10 @@ addEventListener('storage', ({ key, oldValue, newValue }) => {
     true,
   )
 })
-frame.name = `brisel-kept:${JSON.stringify({ local: [...kept()], session: [] })}`
+frame.name = `brisel-kept:${JSON.stringify({
+  local: [...kept(localStorage)],
+  session: [...kept(sessionStorage)],
+})}`
 slot.replaceWith(frame)
 
 const texts = Object.fromEntries(
@@ -123,9 +131,11 @@ async function count() {
 
 /** Somebody may press before the page listens. */
 let isWanted = false
-addEventListener('message', async ({ source, data }) => {
+addEventListener('message', async ({ source, data, ports: [lastWords] }) => {
   if (source !== frame.contentWindow) return
-  if (data?.source === 'vekko-preview' && data.type === 'kept') keep(data.changes)
+  if (data?.source === 'vekko-preview' && data.type === 'kept') keep(data)
+  // What the page saves while its tab closes comes too late by any other way.
+  if (lastWords) lastWords.onmessage = (event) => keep(event.data)
   if (data?.source === 'reading') time = { sections: data.sections }
   if (data?.source !== 'vekko-comments') return
   if (data.type === 'mode') {
