@@ -50,6 +50,9 @@ test('people talk to the agent, which goes on alone and calls them back', async 
     expect(await draft()).toBe('Please: ')
     await app.press('Control+Shift+z')
     await app.type(' of rye')
+    await app.press('Control+k')
+    await expect.poll(async () => (await trial(app)).open).toBe(0)
+    await app.press('Escape')
     await app.press('Enter')
     await app.see('Please: Order twelve loaves of rye')
 
@@ -79,7 +82,9 @@ test('people talk to the agent, which goes on alone and calls them back', async 
 
     await app.evaluate(`navigator.mediaDevices.getUserMedia = () =>
       Promise.reject(new DOMException('No', 'NotAllowedError'))`)
+    await app.click('Settings')
     await app.click('End call')
+    await app.press('Escape')
     await app.click(LAUNCHER)
     await app.see('Allow the microphone')
     expect((await trial(app)).open).toBe(0)

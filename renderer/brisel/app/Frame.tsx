@@ -63,6 +63,7 @@ export function Frame() {
         <Workspaces />
       </AppShell>
       <CallIn place="page" />
+      <CallIn place="dialog" />
       <ScreenAnnouncer />
       <QuestionAnnouncer />
       {!isMobile && <DisplayEntry />}

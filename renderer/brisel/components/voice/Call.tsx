@@ -1,3 +1,4 @@
+import { createPortal } from 'react-dom'
 import { useViewportBreakpoints } from '../../../lib/page/use-viewport-breakpoints'
 import type { CallPlace } from './use-call-place'
 import { VoiceCallPanel } from './VoiceCallPanel'
@@ -6,11 +7,12 @@ import { VoiceLauncher } from './VoiceLauncher'
 /** A call, and where one begins. A phone has that in its bar. */
 export function Call({ place }: { readonly place: CallPlace }) {
   const { isMobile } = useViewportBreakpoints()
-  const isFloating = place === 'page'
+  // A dialog keeps people from all that stands in the page.
+  if (place === 'dialog') return createPortal(<VoiceCallPanel place={place} />, document.body)
   return (
     <>
-      <VoiceCallPanel isFloating={isFloating} />
-      {!isMobile && <VoiceLauncher isFloating={isFloating} />}
+      <VoiceCallPanel place={place} />
+      {!isMobile && <VoiceLauncher isFloating={place === 'page'} />}
     </>
   )
 }

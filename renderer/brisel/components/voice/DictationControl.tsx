@@ -1,7 +1,7 @@
 import { useEffect, useImperativeHandle, useState, type MouseEvent, type Ref } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { useStore } from '../../../lib/store'
-import { Button, IconButton, Tooltip } from '../../../ui'
+import { Button, IconButton, Tooltip, useIsBehind } from '../../../ui'
 import { joinDictatedText } from '../../lib/voice/spoken-text'
 import { isLineFree } from '../../state/voice/call-state'
 import { createDictation } from '../../state/voice/dictation'
@@ -37,11 +37,26 @@ export function DictationControl({ handle, append }: DictationControlProps) {
     // The agent may call in the middle of it, and is not to be written down.
     if (!isFree) dictation.stop()
   }, [dictation, isFree])
+  const [button, setButton] = useState<HTMLElement | null>(null)
+  const isBehind = useIsBehind(button)
+  useEffect(() => {
+    // Nobody is listened to without seeing it.
+    if (isBehind) dictation.stop()
+  }, [dictation, isBehind])
+  useEffect(() => {
+    if (!button) return
+    const watch = new IntersectionObserver((seen) => {
+      if (seen.at(-1)?.isIntersecting === false) dictation.stop()
+    })
+    watch.observe(button)
+    return () => watch.disconnect()
+  }, [dictation, button])
   useImperativeHandle(handle, () => ({ finish: dictation.finish }), [dictation])
   const isActive = phase !== 'idle'
   if (!isActive && !isFree) return null
   const label = t(isActive ? 'composer.dictation.stop' : 'composer.dictation.start')
   const look = {
+    ref: setButton,
     size: 'sm',
     className: 'dictate',
     'data-phase': phase,

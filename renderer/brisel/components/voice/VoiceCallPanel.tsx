@@ -11,10 +11,11 @@ import { agentLabel } from '../../state/store/server'
 import { voiceCall } from '../../state/voice/agent-call'
 import type { CallState } from '../../state/voice/call-state'
 import { AudioWave } from './AudioWave'
+import type { CallPlace } from './use-call-place'
 import './call.css'
 
 /** The call that goes on, or why it ended. */
-export function VoiceCallPanel({ isFloating = false }: { readonly isFloating?: boolean }) {
+export function VoiceCallPanel({ place }: { readonly place: CallPlace }) {
   const t = useTexts('chat')
   const call = useStore(voiceCall.state)
   const agent = useStore(agentLabel)
@@ -24,12 +25,15 @@ export function VoiceCallPanel({ isFloating = false }: { readonly isFloating?: b
   if (phase === 'idle') return null
   const isStarting = phase === 'starting' && !call.previewing
   const hasEnded = phase === 'ended'
+  // Above a dialog there is room for one line.
+  const isBrief = place === 'dialog'
   return (
     <dialog
       open
       className={cx(
         'call',
-        isFloating && 'is-floating',
+        place === 'page' && 'is-floating',
+        isBrief && 'is-brief',
         isStarting && 'is-starting',
         hasEnded && 'is-ended',
         (lingering || closing) && 'is-leaving',
@@ -38,6 +42,8 @@ export function VoiceCallPanel({ isFloating = false }: { readonly isFloating?: b
       aria-hidden={lingering || undefined}
       inert={lingering}
       data-in-reach
+      // What is live stays in a screen reader's reach while a dialog is open.
+      aria-live={isBrief ? 'polite' : undefined}
     >
       {isStarting ? (
         <output>
@@ -46,7 +52,9 @@ export function VoiceCallPanel({ isFloating = false }: { readonly isFloating?: b
         </output>
       ) : (
         <>
-          {!hasEnded && <AudioWave meters={meters} active={phase === 'live'} working={working} />}
+          {!hasEnded && !isBrief && (
+            <AudioWave meters={meters} active={phase === 'live'} working={working} />
+          )}
           <div className="call-who">
             {phase === 'live' && <span className="running" />}
             <b>{agent}</b>
@@ -54,7 +62,7 @@ export function VoiceCallPanel({ isFloating = false }: { readonly isFloating?: b
           </div>
         </>
       )}
-      {!isStarting && !hasEnded && (
+      {!isStarting && !hasEnded && !isBrief && (
         <>
           <VoicePicker />
           <IconButton

@@ -1,11 +1,14 @@
 import { useViewportBreakpoints } from '../../../lib/page/use-viewport-breakpoints'
 import { useStore } from '../../../lib/store'
+import { useWhatIsInFront } from '../../../ui'
 import { isCollapsible } from '../../state/navigation'
 import { sidebarCollapsed, workspace } from '../../state/store/frame'
 import { selection } from '../../state/store/selection'
+import { isTalkInView } from '../../state/store/shown-conversation'
+import { isLineFree } from '../../state/voice/call-state'
 
-/** In the sidebar, over the page where that is away, or within a task on a phone. */
-export type CallPlace = 'sidebar' | 'page' | 'task'
+/** In the sidebar, over the page where that is away, within a task on a phone, or above a dialog. */
+export type CallPlace = 'sidebar' | 'page' | 'task' | 'dialog'
 
 export function useCallPlace(): CallPlace {
   const { isMobile, isNarrow } = useViewportBreakpoints()
@@ -13,6 +16,11 @@ export function useCallPlace(): CallPlace {
   const shown = useStore(workspace)
   const canCollapse = isCollapsible(route, shown)
   const isCollapsed = useStore(sidebarCollapsed) && canCollapse
-  if (isMobile) return route === 'task' && shown === 'brisel' ? 'task' : 'page'
+  const isInTask = useStore(isTalkInView)
+  const inFront = useWhatIsInFront()
+  const isFree = useStore(isLineFree)
+  // Whoever is on the line sees it, and can hang up, whatever covers the page.
+  if (!isFree && inFront !== 'nothing') return inFront === 'dialog' ? 'dialog' : 'page'
+  if (isMobile) return isInTask ? 'task' : 'page'
   return isNarrow || isCollapsed ? 'page' : 'sidebar'
 }

@@ -1,5 +1,6 @@
 /** The task that the task screen shows, and what can be shown of it. */
-import { useStore } from '../../../lib/store'
+import { endAll } from '../../../lib/end-all'
+import { type Readable, useStore } from '../../../lib/store'
 import type { TaskRecord } from '../../lib/turn/types'
 import { workspace } from './frame'
 import { selection, type Selection } from './selection'
@@ -25,13 +26,24 @@ export const shownTask = (): TaskRecord | undefined => shownIn(tasks.get(), sele
 export const taskInView = (): TaskRecord | undefined =>
   workspace.get() === 'brisel' && selection.get().route === 'task' ? shownTask() : undefined
 
+const hasTalk = ({ messages, messagesStatus }: TaskRecord): boolean =>
+  messages.length > 0 || messagesStatus === 'loaded'
+
+/** Whether a task's talk is on the screen. It may still be on its way, or never come. */
+export const isTalkInView: Readable<boolean> = {
+  get() {
+    const task = taskInView()
+    return task !== undefined && hasTalk(task)
+  },
+  subscribe: (changed) =>
+    endAll([tasks, selection, workspace].map(({ subscribe }) => subscribe(changed))),
+}
+
 /** Redraws with every frame of an answer: for the chat alone. */
 export function useShownConversation(): ShownConversation {
   const selected = useStore(selection)
   const task = shownIn(useStore(tasks), selected)
   const failedId = useStore(conversationErrorId)
-  if (task && (task.messages.length > 0 || task.messagesStatus === 'loaded')) {
-    return { state: 'ready', task }
-  }
+  if (task && hasTalk(task)) return { state: 'ready', task }
   return { state: failedId && failedId === selected.activeTaskId ? 'error' : 'loading' }
 }

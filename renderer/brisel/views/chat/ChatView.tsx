@@ -45,6 +45,7 @@ function ToolView({ task }: ChatViewProps) {
   return (
     <section className="chat-main" aria-label={task.title}>
       <ChatHeader task={task} />
+      <CallIn place="task" />
       <CodingTerminal
         taskId={id}
         projectPath={projectPath || projectOfTask(task)?.path || ''}
