@@ -13,7 +13,7 @@ import { contentFor } from '../office/from-text'
 import { readDocumentsWith } from './apart'
 import { readPackage } from './office'
 import { readAsText } from './read-file'
-import { rtfText } from './rtf'
+import { rtfText } from '../../shared/rtf'
 
 /** A pattern that reads on from each place would take ten seconds and more for these. */
 const LENGTH = 120_000

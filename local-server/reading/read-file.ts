@@ -2,11 +2,11 @@ import { readFile, stat } from 'node:fs/promises'
 import type { SupportedLocale } from '../../shared/i18n/locales'
 import { orIfMissing } from '../../node/files'
 import { readDocumentApart } from './apart'
-import { shortened, wholeText } from './document-text'
+import { beside, shortened, wholeText } from './document-text'
 import type { DocumentText } from './document-text'
 import { isPdf } from './documents'
 import { decodeText } from '../../shared/plain-text'
-import { isRtf, rtfText } from './rtf'
+import { isRtf, rtfText } from '../../shared/rtf'
 
 /** What can be said of a file in words. */
 export type Reading =
@@ -51,7 +51,11 @@ async function textOf(path: string, locale: SupportedLocale): Promise<DocumentTe
 }
 
 function plainText(bytes: Buffer, locale: SupportedLocale): DocumentText | null {
-  if (isRtf(bytes)) return shortened(rtfText(bytes), MOST_CHARACTERS)
+  if (isRtf(bytes)) {
+    const { text, edges } = rtfText(bytes)
+    const around = new Set(edges.flatMap((edge) => beside(edge.label, edge.text)))
+    return shortened({ text, around: [...around].join('\n'), isCut: false }, MOST_CHARACTERS)
+  }
   const text = decodeText(bytes, locale)
   return text === null ? null : shortened({ text, around: '', isCut: false }, MOST_CHARACTERS)
 }

@@ -7,7 +7,7 @@ import { changedWorkbook } from '../../docs/changed-workbook'
 import { contentFor, isOfficeFile } from '../../office/from-text'
 import type { Written } from '../../office/from-text'
 import { readAsText } from '../../reading/read-file'
-import { isRtf } from '../../reading/rtf'
+import { isRtf } from '../../../shared/rtf'
 import type { Artifact } from '../../store/artifacts'
 
 /** Office programs add it to each file that they save. */

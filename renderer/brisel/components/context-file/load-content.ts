@@ -1,6 +1,7 @@
 /** Finds out how a file can be shown, and reads it. */
 import type { PreviewType } from '../../../../shared/document-preview'
 import { decodeText } from '../../../../shared/plain-text'
+import { isRtf, rtfText } from '../../../../shared/rtf'
 import { serverUiLocale, sharedTranslator } from '../../../lib/i18n'
 import { messageOf } from '../../../lib/message-of'
 import { host } from '../../../platform/host'
@@ -62,7 +63,13 @@ async function read(file: ContextFile, signal: AbortSignal): Promise<FileContent
     const page = await readTextCapped(response, signal, MOST_PAGE_BYTES)
     return { kind: 'page', url, document: await inlineDraftAssets(page, url, signal) }
   }
-  if (file.readText) return { kind: 'text', text: await file.readText() }
+  if (file.readText) {
+    const text = await file.readText()
+    // Nobody reads a letter by its codes, and its words alone could not be saved.
+    return isRtf(new TextEncoder().encode(text.slice(0, 5)))
+      ? { kind: 'binary' }
+      : { kind: 'text', text }
+  }
   const response = await fetchAuthResource(url ?? '', { signal })
   // Not every picture is called by its kind.
   return response.headers.get('content-type')?.startsWith('image/')
@@ -84,9 +91,20 @@ async function readTextCapped(
   mostBytes = MOST_TEXT_BYTES,
 ): Promise<string> {
   const bytes = await readBodyCapped(response, mostBytes, signal)
-  const text = decodeText(new Uint8Array(bytes), serverUiLocale())
+  const written = new Uint8Array(bytes)
+  if (isRtf(written)) return letterText(written)
+  const text = decodeText(written, serverUiLocale())
   if (text === null) throw new TypeError('The file is not a text.')
   return text
+}
+
+/** A letter's head stands above its text, and its notes stand below. */
+function letterText(written: Uint8Array): string {
+  const { text, edges } = rtfText(written)
+  const isHead = ({ label }: (typeof edges)[number]) => label === 'Header'
+  const [heads, others] = [edges.filter(isHead), edges.filter((edge) => !isHead(edge))]
+  const parts = [...heads.map((edge) => edge.text), text, ...others.map((edge) => edge.text)]
+  return [...new Set(parts.map((part) => part.trim()))].filter(Boolean).join('\n\n')
 }
 
 const statusOf = (error: unknown): number =>

@@ -1,6 +1,4 @@
-import { beside } from './document-text'
-import type { DocumentText } from './document-text'
-import { decodeWestern } from '../../shared/plain-text'
+import { decodeWestern } from './plain-text'
 
 /** How each letter was written that has no code of its own, by the system's number for it. */
 const ENCODINGS: ReadonlyMap<number, string> = new Map([
@@ -83,13 +81,19 @@ interface Group {
   fallback: number
 }
 
-export const isRtf = (bytes: Buffer): boolean =>
-  bytes.toString('latin1', 0, 5) === String.raw`{\rtf`
+interface RtfText {
+  readonly text: string
+  /** What stands around it, such as headers and notes. */
+  readonly edges: readonly { readonly label: string; readonly text: string }[]
+}
+
+export const isRtf = (bytes: Uint8Array): boolean =>
+  String.fromCharCode(...bytes.subarray(0, 5)) === String.raw`{\rtf`
 
 /** The words of a letter in the format that all word processors share. */
-export function rtfText(bytes: Buffer): DocumentText {
+export function rtfText(bytes: Uint8Array): RtfText {
   const text: string[] = []
-  const around: string[] = []
+  const edges: { label: string; text: string }[] = []
   const fonts = new Map<number, number>()
   const groups: Group[] = []
   let own: Group = { isUnread: false, words: text, label: '', page: 1252, fallback: 1 }
@@ -99,7 +103,7 @@ export function rtfText(bytes: Buffer): DocumentText {
 
   const endLetters = () => {
     if (letters.length === 0) return
-    const written = Buffer.from(letters)
+    const written = Uint8Array.from(letters)
     const encoding = ENCODINGS.get(own.page)
     letters = []
     if (own.isUnread) return
@@ -129,9 +133,8 @@ export function rtfText(bytes: Buffer): DocumentText {
     }
   }
 
-  for (const [, word, value = '', letter, sign, brace, words] of bytes
-    .toString('latin1')
-    .matchAll(TOKEN)) {
+  const codes = new TextDecoder('latin1').decode(bytes)
+  for (const [, word, value = '', letter, sign, brace, words] of codes.matchAll(TOKEN)) {
     if (letter !== undefined) {
       if (left > 0) left -= 1
       else letters.push(Number.parseInt(letter, 16))
@@ -143,11 +146,11 @@ export function rtfText(bytes: Buffer): DocumentText {
       groups.push(own)
       own = { ...own, label: '' }
     } else if (brace === '}') {
-      if (own.label !== '') around.push(...beside(own.label, own.words.join('')))
+      if (own.label !== '') edges.push({ label: own.label, text: own.words.join('') })
       own = groups.pop() ?? own
       left = 0
     } else follow(word ?? sign ?? '', Number(value))
   }
   endLetters()
-  return { text: text.join('').trim(), around: [...new Set(around)].join('\n'), isCut: false }
+  return { text: text.join('').trim(), edges }
 }
