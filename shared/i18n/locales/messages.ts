@@ -1393,6 +1393,7 @@ export interface Messages {
     'figure.openStep': None
     'figure.ariaLabel': { figure: Printed; state: Printed }
     'figure.popoverTitle': { figure: Printed }
+    'markdown.taskDone': None
     'markdown.artifactLocalLinkTitle': None
     'markdown.linkBlocked': None
     'markdown.opensInNewWindow': None

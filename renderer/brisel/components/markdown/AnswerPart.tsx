@@ -2,6 +2,7 @@ import type { Element, Root, RootContent } from 'hast'
 import { toJsxRuntime, type Components } from 'hast-util-to-jsx-runtime'
 import { cloneElement, isValidElement, memo, type ReactElement, type ReactNode } from 'react'
 import { Fragment, jsx, jsxs } from 'react/jsx-runtime'
+import { useTexts } from '../../../lib/i18n'
 import { MarkdownCode, type MarkdownCodeProps } from './code/MarkdownCode'
 import { FigureMark } from './figures/FigureMark'
 import { MarkdownImage } from './MarkdownImage'
@@ -30,10 +31,17 @@ export const MarkdownTable = ({ children }: { readonly children?: ReactNode }) =
   </div>
 )
 
+/** Says whether a line of a list is done. */
+function TaskMark({ checked }: { readonly checked?: boolean }) {
+  const t = useTexts('chat')
+  return <input type="checkbox" checked={checked} disabled aria-label={t('markdown.taskDone')} />
+}
+
 const components = {
   a: MarkdownLink,
   code: MarkdownCode,
   img: MarkdownImage,
+  input: TaskMark,
   pre: MarkdownPre,
   table: MarkdownTable,
   'vekko-figure': FigureMark,
