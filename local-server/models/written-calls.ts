@@ -7,16 +7,20 @@ import type { ModelCall, ModelPart, ModelRequest } from './model'
 const OPEN = '<tool_call>'
 const CLOSE = '</tool_call>'
 const FENCE = /^\s*(?:```|~~~)/
+/** Some write each call as a piece of code, with nothing else in it. */
+const CODED_CALL = /```[^\n]*\n([^]*?)(?:\n[^\S\n]*```[^\S\n]*(?=\n|$)|$)/g
+/** As much as tells how a piece of code begins. */
+const BEGINNING = 200
 
 /**
  * Small models write their calls into the answer. One is taken as such only where it ends the answer,
- * outside of code, and was in nothing that the model has read: what a page or a file says must not act.
+ * outside of other code, and was in nothing that the model has read: what a page or a file says must not act.
  */
 export async function* takeWrittenCalls(
   parts: AsyncIterable<ModelPart>,
   request: ModelRequest,
 ): AsyncGenerator<ModelPart> {
-  const reader = openReader()
+  const reader = openReader(request.tools.map(({ name }) => name))
   let calls: readonly ModelCall[] = []
   let written = ''
   for await (const part of parts) {
@@ -46,7 +50,25 @@ export async function* takeWrittenCalls(
 }
 
 /** Lets an answer pass, up to a line that begins as a call does. */
-function openReader() {
+function openReader(tools: readonly string[]) {
+  const coded = tools.flatMap((name) =>
+    ['', 'json', 'tool_call'].map((language) => `\`\`\`${language}{"name":"${name}"`),
+  )
+  const mayBeCall = (start: string): boolean => {
+    if (start.startsWith(OPEN)) return true
+    const plain = start.slice(0, BEGINNING).replaceAll(/\s+/g, '')
+    return (
+      OPEN.startsWith(start) || coded.some((one) => one.startsWith(plain) || plain.startsWith(one))
+    )
+  }
+  const goesOnAfter = (calls: string): boolean => {
+    // A file in code can be long, and is looked through again with each piece.
+    if (calls.startsWith('`') && calls.lastIndexOf('```') === 0) return false
+    const written = marked(calls)
+    const end = written.lastIndexOf(CLOSE)
+    const rest = end === -1 ? '' : written.slice(end + CLOSE.length).trimStart()
+    return rest !== '' && !mayBeCall(rest)
+  }
   let line = ''
   let isInCode = false
   let held = ''
@@ -56,7 +78,10 @@ function openReader() {
     let passed = ''
     for (const piece of text.split(/(?<=\n)/)) {
       line += piece
-      if (!isInCode && mayBeCall(line.trimStart())) {
+      const next = passed.length + piece.length
+      const begun = line.trimStart()
+      const isCall = begun !== '' && mayBeCall(begun + text.slice(next, next + BEGINNING))
+      if (!isInCode && isCall) {
         held = text.slice(passed.length)
         return passed
       }
@@ -77,7 +102,7 @@ function openReader() {
       const start = held.trimStart()
       if (mayBeCall(start) && !goesOnAfter(start)) return ''
       // An example of a call, or something that only begins like one.
-      isOver = start.startsWith(OPEN)
+      isOver = mayBeCall(start)
       const released = held
       held = ''
       line = ''
@@ -93,18 +118,13 @@ function openReader() {
   }
 }
 
-const mayBeCall = (start: string) =>
-  start !== '' && (start.startsWith(OPEN) || OPEN.startsWith(start))
-
-function goesOnAfter(calls: string): boolean {
-  const end = calls.lastIndexOf(CLOSE)
-  const rest = end === -1 ? '' : calls.slice(end + CLOSE.length).trimStart()
-  return rest !== '' && !mayBeCall(rest)
-}
+/** Calls in code, as if they stood between the usual marks. */
+const marked = (calls: string): string =>
+  calls.trimStart().startsWith('`') ? calls.replaceAll(CODED_CALL, `${OPEN}$1${CLOSE}`) : calls
 
 /** All that stand there, or none: what is no call of an offered tool is a text. */
 function callsIn(held: string, request: ModelRequest): readonly ModelCall[] {
-  const [before = '', ...bodies] = held.split(OPEN)
+  const [before = '', ...bodies] = marked(held).split(OPEN)
   if (before.trim() !== '') return []
   const calls = bodies.map((body): ModelCall | null => {
     const written = body.replace(/<\/tool_call>\s*$/, '').trim()

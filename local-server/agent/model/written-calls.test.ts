@@ -6,6 +6,8 @@ import { startTestServer, textOf } from '../../testing'
 const FILE = { title: 'A list', filename: 'list.md', content: '- milk\n- `<b>`' }
 const call = (name: string, args: object = FILE) =>
   `<tool_call>\n${JSON.stringify({ name, arguments: args })}\n</tool_call>`
+const coded = (name: string) =>
+  `\`\`\`json\n${JSON.stringify({ name, arguments: FILE }, null, 2)}\n\`\`\``
 
 /** Says it in pieces of a few letters, as models do. */
 const inPieces = (text: string, reason = 'stop') => [
@@ -31,6 +33,7 @@ test.each([
   ['after some words', `I write it down:\n\n${call('create_file')}\n`, 'I write it down:\n\n'],
   ['after its thoughts', `<think>A list.</think>\n${call('create_file')}`, ''],
   ['without an end', call('create_file').replace('</tool_call>', ''), ''],
+  ['as code', `Sure!\n\n${coded('create_file')}\n`, 'Sure!\n\n'],
 ])('a call that a model writes into its answer is made: %s', async (_, text, before) => {
   const { shown, titles, asked } = await answered(text)
   expect(shown).toBe(`${before}Here it is.`)
@@ -38,7 +41,7 @@ test.each([
   // It comes back as a server expects it.
   const [answer, result] = asList(asked[1]?.body.messages).slice(-2)
   expect(answer).toMatchObject({ tool_calls: [{ function: { name: 'create_file' } }] })
-  expect(JSON.stringify(answer)).not.toContain('<tool_call>')
+  expect(JSON.stringify(answer)).not.toMatch(/<tool_call>|```/)
   expect(result).toMatchObject({ role: 'tool', content: expect.stringMatching(/^Saved/) })
 })
 
@@ -48,6 +51,9 @@ test.each([
   ['in a quote', `> ${call('create_file')}`],
   ['within a line', `It says ${call('create_file')}`],
   ['before more words', `${call('create_file')}\nThat is how it looks.`],
+  ['as code before more words', `${coded('create_file')}\nThat is how it looks.`],
+  ['as code beside other code', `${coded('create_file')}\n\`\`\`js\nfly()\n\`\`\``],
+  ['other code', `Here:\n${coded('fly')}\n\`\`\`\n{"name": "Ann"}\n\`\`\``],
   ['of a tool that there is not', call('fly')],
   ['beside one of a tool that there is not', call('create_file') + call('fly')],
   ['that is only a word', 'One more:\n<tool_call>'],
