@@ -10,18 +10,12 @@ import { getRefreshToken } from '../account/token-store'
 import { checkInstallStatus } from '../server/installer'
 import { startServer } from '../server/server-process'
 import { getServerDiagnostics } from '../server/server-state'
-import { stopServer } from '../server/server-stop'
 import { updateFileAtomic } from '../../node/write-file-atomic'
-import { refusesOurKey } from '../updates/server/replace-server'
-import {
-  clearInterruptedInstall,
-  interruptedUpdate,
-  settleReplacement,
-} from '../updates/server/replaced-server'
+import { clearInterruptedInstall } from '../updates/server/replaced-server'
 import {
   recreateVenvIfUnsupportedPython,
   repairServerInstall,
-  rollBackInterruptedUpdate,
+  startServerAfterUpdate,
 } from '../updates/server/server-repair'
 import { recordUpdatePhase } from '../updates/update-journal'
 import { initUpdater } from '../updates/app-updates'
@@ -75,30 +69,21 @@ export async function runServerChain(): Promise<void> {
 
 /** Mends an install that cannot start, once, and tries again. */
 async function startWithRepair(): Promise<ServerStartResult> {
-  const first = await startAfterUpdate()
+  const first = await startServerAfterUpdate(() => noteRepaired('interrupted-update'))
   if (first.ok) return first
   diagnostic('main.app', 'ERROR', 'server_start_failed_attempting_recovery')
   const errorCode = await repair()
   if (errorCode === null) return first
-  info('server_install_repaired_starting_again')
-  recordUpdatePhase({ channel: 'server', phase: 'repaired', trigger: 'boot', errorCode })
+  noteRepaired(errorCode)
   return startServer()
 }
 
-/** The app may have ended before it knew whether a new server works. */
-async function startAfterUpdate(): Promise<ServerStartResult> {
-  const started = await startServer()
-  if (!started.ok) return started
-  if (interruptedUpdate() !== null && (await refusesOurKey(started.port))) {
-    await stopServer()
-    return { ok: false, port: started.port, reason: 'The new server does not know our key.' }
-  }
-  await settleReplacement()
-  return started
+function noteRepaired(errorCode: string): void {
+  info('server_install_repaired_starting_again')
+  recordUpdatePhase({ channel: 'server', phase: 'repaired', trigger: 'boot', errorCode })
 }
 
 async function repair(): Promise<string | null> {
-  if (await rollBackInterruptedUpdate()) return 'interrupted-update'
   if (await recreateVenvIfUnsupportedPython()) return 'unsupported-python'
   return (await repairServerInstall(getServerDiagnostics().recentLog)) ? 'broken-install' : null
 }

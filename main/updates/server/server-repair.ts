@@ -1,12 +1,15 @@
 /** Mends a server that is installed and does not start. Whoever asks starts it again. */
 import { diagnostic, type DiagnosticLevel } from '../../../shared/diagnostics'
+import type { ServerStartResult } from '../../../shared/ipc-records'
 import { withServerLifecycle } from '../../server/server-lifecycle'
-import { isServerRunning } from '../../server/server-state'
+import { startServer } from '../../server/server-process'
+import { isServerRunning, noteUnrecovered } from '../../server/server-state'
 import { stopServer } from '../../server/server-stop'
 import { PYTHON_MAX_EXCL, PYTHON_MIN, resolveUv } from '../../server/uv-paths'
 import { uvToolsDir } from './ask-tool'
 import { installRelease, reinstallFromSource } from './install'
 import { readInterpreter } from './installed-source'
+import { refusesOurKey } from './replace-server'
 import { interruptedUpdate, putBackReplaced, settleReplacement } from './replaced-server'
 import { looksLikeBrokenInstall } from './server-logic'
 import { areServerUpdatesOff } from './server-updater'
@@ -83,7 +86,37 @@ export async function repairServerInstall(startLog: string): Promise<boolean> {
   })
 }
 
-/** The app ended before it knew whether a new server works, and it does not: the old one comes back. */
+/**
+ * Starts the server. One that an update has left here, and that does not work, gives way to the old one: the
+ * app may have ended before that was known, or the way back was barred then.
+ */
+export async function startServerAfterUpdate(
+  noteRolledBack = () => {},
+): Promise<ServerStartResult> {
+  if (interruptedUpdate() === null) return startServer()
+  // An update that is under way settles this by itself.
+  return withServerLifecycle(async () => {
+    const started = await startProved()
+    if (started.ok || !(await rollBackInterruptedUpdate())) return started
+    noteRolledBack()
+    return startServer()
+  })
+}
+
+async function startProved(): Promise<ServerStartResult> {
+  const started = await startServer()
+  if (!started.ok) return started
+  if (interruptedUpdate() !== null && (await refusesOurKey(started.port))) {
+    await stopServer()
+    const reason = 'The new server does not know our key.'
+    noteUnrecovered(reason)
+    return { ok: false, port: started.port, reason }
+  }
+  await settleReplacement()
+  return started
+}
+
+/** The old server comes back in place of one that does not work. */
 export async function rollBackInterruptedUpdate(): Promise<boolean> {
   const previous = interruptedUpdate()
   if (previous === null) return false

@@ -11,7 +11,7 @@ import { clearInterruptedInstall, noteReplacement } from './replaced-server'
 import {
   recreateVenvIfUnsupportedPython,
   repairServerInstall,
-  rollBackInterruptedUpdate,
+  startServerAfterUpdate,
 } from './server-repair'
 import { checkForServerUpdate, maybeUpdateServer } from './server-updater'
 import { hasPython, openPackageWorld, type PackageWorld } from './testing/package-world'
@@ -109,9 +109,23 @@ describe.skipIf(!hasPython)('an update of the server', () => {
     await installRelease(uv(), broken, { keepReplaced: true })
     await clearInterruptedInstall()
     expect(await startServer()).toMatchObject({ ok: false })
-    expect(await rollBackInterruptedUpdate()).toBe(true)
-    expect(await startServer()).toMatchObject({ ok: true })
-    expect(await rollBackInterruptedUpdate()).toBe(false)
+    expect(await startServerAfterUpdate()).toMatchObject({ ok: true })
+    expect(standsAndRuns()).toEqual([before, true])
+  })
+
+  it('is taken back by whoever starts the server, once nothing bars the way back', async () => {
+    await stopServer()
+    const environment = join(world.tools, 'brisel-server')
+    noteReplacement({ environment, previous: { from: 'index', version: before } })
+    const refusing = { from: 'index', version: release('unauthorized') } as const
+    await installRelease(uv(), refusing, { keepReplaced: true })
+    world.withdraw(before)
+    renameSync(`${environment}-replaced`, `${environment}-away`)
+    expect(await startServerAfterUpdate()).toMatchObject({ ok: false })
+    expect(standsAndRuns()).toEqual([refusing.version, false])
+    renameSync(`${environment}-away`, `${environment}-replaced`)
+    expect(await startServerAfterUpdate()).toMatchObject({ ok: true })
+    expect(standsAndRuns()).toEqual([before, true])
   })
 
   it('mends what is broken with the same release, and leaves other troubles alone', async () => {

@@ -1,7 +1,6 @@
 import { diagnostic } from '../../../shared/diagnostics'
 import { IPC } from '../../../shared/ipc-channels'
 import type { ServerStartResult, ServerToggleResult } from '../../../shared/ipc-records'
-import { startServer } from '../../server/server-process'
 import {
   getServerDiagnostics,
   getServerOrigin,
@@ -12,9 +11,10 @@ import {
 } from '../../server/server-state'
 import { stopServer } from '../../server/server-stop'
 import { answer } from '../../system/ipc'
+import { startServerAfterUpdate } from '../../updates/server/server-repair'
 
 async function start(): Promise<ServerToggleResult> {
-  const result = await startServer()
+  const result = await startServerAfterUpdate()
   return {
     running: result.ok,
     port: result.port ?? getServerPort(),
@@ -31,7 +31,7 @@ async function stop(): Promise<{ readonly running: false; readonly port: number 
 async function restart(): Promise<ServerStartResult> {
   diagnostic('main.app', 'INFO', 'server_restart_requested')
   await stopServer()
-  const result = await startServer()
+  const result = await startServerAfterUpdate()
   if (result.ok) diagnostic('main.app', 'INFO', 'server_restarted_on_http_127_0_0_1')
   else diagnostic('main.app', 'ERROR', 'server_restart_failed')
   return result
