@@ -178,6 +178,10 @@ const askLogin = (view, challenge) =>
     tell({ kind: 'login', requestId, view, challenge })
   })
 
+/** A view fades in as the pane around it does. */
+const APPEARS = { duration: 180, easing: 'ease-out' }
+const calm = matchMedia('(prefers-reduced-motion: reduce)')
+
 /**
  * A parked view lies behind the others: there the engine still draws it when asked.
  * @param {ControlledFrame} frame
@@ -185,6 +189,7 @@ const askLogin = (view, challenge) =>
  */
 function place(frame, placement) {
   const { style } = frame
+  const appears = placement.kind === 'shown' && style.zIndex === '-1'
   const at = placement.kind === 'shown' ? placement.bounds : { x: 0, y: 0 }
   const size =
     placement.kind === 'shown' ? placement.bounds : placement.kind === 'parked' && placement.size
@@ -194,6 +199,7 @@ function place(frame, placement) {
   } else if (placement.kind === 'fills' || !style.width) style.width = style.height = '100%'
   style.inset = `${at.y}px auto auto ${at.x}px`
   style.zIndex = { fills: '0', shown: '1', parked: '-1' }[placement.kind]
+  if (appears && !calm.matches) frame.animate({ opacity: [0, 1] }, APPEARS)
   mute(frame)
 }
 
