@@ -58,7 +58,8 @@ export function prepareTrial(folder, { serverPort, hostedUrl, forPerson, keepsSe
   const home = join(folder, 'home')
   const localBin = join(home, '.local', 'bin')
   mkdirSync(localBin, { recursive: true })
-  writeUv(join(localBin, 'uv'), join(root, 'dist/node/uv.js'))
+  const programs = join(root, 'dist', 'node')
+  writeUv(join(localBin, 'uv'), programs)
   if (process.platform === 'linux') leadToPersonsFiles(join(home, '.config'), forPerson)
   const hasKeychain = process.platform !== 'darwin' || (keepsSecrets && leadToKeychain(home))
 
@@ -92,6 +93,10 @@ export function prepareTrial(folder, { serverPort, hostedUrl, forPerson, keepsSe
         HOME: homedir(),
       }),
     }),
+    // Windows would misread an ä or a あ in a batch file.
+    ...(process.platform === 'win32'
+      ? { BRISEL_TRIAL_NODE: process.execPath, BRISEL_TRIAL_PROGRAMS: programs }
+      : {}),
     BRISEL_DEV_HOME: join(folder, 'brisel'),
     BRISEL_SERVER_CHANNEL: 'pypi',
     BRISEL_SERVER_PACKAGE: 'brisel-server==0.26.12.3.2',
@@ -210,9 +215,10 @@ function playedSites(hostedUrl) {
 }
 
 /** Each start of the app waits for the list of tools, which the real program has at once. */
-function writeUv(path, script) {
+function writeUv(path, programs) {
   if (process.platform === 'win32') {
-    writeFileSync(`${path}.cmd`, `@"${process.execPath}" "${script}" %*\r\n`)
+    const line = '@"%BRISEL_TRIAL_NODE%" "%BRISEL_TRIAL_PROGRAMS%\\uv.js" %*'
+    writeFileSync(`${path}.cmd`, `${line}\r\n`)
     return
   }
   writeFileSync(
@@ -222,7 +228,7 @@ if [ "$*" = 'tool list' ]; then
   read -r version 2>/dev/null <"\${UV_TOOL_DIR:-$HOME/.local/share/uv/tools}/brisel-server/version.txt" &&
     printf 'brisel-server v%s\\n- brisel-server\\n' "$version" && exit
 fi
-exec "${process.execPath}" "${script}" "$@"
+exec "${process.execPath}" "${join(programs, 'uv.js')}" "$@"
 `,
   )
   chmodSync(path, 0o755)

@@ -67,11 +67,15 @@ function sourceOf(requirement: string) {
   }
 }
 
-/** On Windows a copy takes the place of the link. */
+/**
+ * On Windows a batch file takes the place of the link. Windows reads such files by an old set of letters,
+ * without an ä or a あ, so what they start is named from their own folder on, or by the trial's variables.
+ */
 async function putOnPath(program: string, place: string) {
   await mkdir(dirname(place), { recursive: true })
   if (process.platform === 'win32') {
-    await writeFile(`${place}.cmd`, `@"${program}.cmd" %*\r\n`)
+    const path = relative(dirname(place), program)
+    await writeFile(`${place}.cmd`, `@"%~dp0${path}.cmd" %*\r\n`)
     return
   }
   await rm(place, { force: true })
@@ -87,7 +91,7 @@ async function writeProgram(path: string, flags: readonly string[]) {
   const script = join(dirname(fileURLToPath(import.meta.url)), 'brisel-server.js')
   const windows = process.platform === 'win32'
   const text = windows
-    ? `@"${process.execPath}" "${script}" ${flags.join(' ')} %*\r\n`
+    ? `@"%BRISEL_TRIAL_NODE%" "%BRISEL_TRIAL_PROGRAMS%\\brisel-server.js" ${flags.join(' ')} %*\r\n`
     : `#!/bin/sh\nexec ${quote(process.execPath)} ${quote(script)} ${flags.join(' ')} "$@"\n`
   await writeWhole(windows ? `${path}.cmd` : path, text, 0o755)
 }
