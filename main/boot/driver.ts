@@ -15,15 +15,17 @@ export function acceptDriver(window: AppWindow): void {
   const answer = process.send?.bind(process)
   if (isPackaged || !answer) return
   const session = window.main.protocol()
+  const call = ({ method, params }: ProtocolCall): Promise<unknown> => {
+    if (method === 'Window.setBounds') return window.setBounds(params as Bounds)
+    return method === 'Window.close' ? window.close() : session.send(method, params)
+  }
   const onMessage = (message: unknown) => {
     if (!isProtocolCall(message)) return
-    const done =
-      message.method === 'Window.setBounds'
-        ? window.setBounds(message.params as Bounds)
-        : session.send(message.method, message.params)
-    done.then(
-      (result) => answer({ id: message.id, result }),
-      (error: unknown) => answer({ id: message.id, error: String(error) }),
+    // The window may be gone by then, and nobody listens any more.
+    const tell = (answered: object) => process.connected && answer({ id: message.id, ...answered })
+    call(message).then(
+      (result) => tell({ result }),
+      (error: unknown) => tell({ error: String(error) }),
     )
   }
   process.on('message', onMessage)

@@ -378,7 +378,7 @@ function endings(child: ChildProcess) {
 
 /** Windows knows no signal that asks a program to end. One that has no window yet hears nothing. */
 function closeWindow(child: ChildProcess): void {
-  if (child.connected) child.send({ id: 0, method: 'Page.close' })
+  if (child.connected) child.send({ id: 0, method: 'Window.close' })
   setTimeout(() => child.kill(), 20_000).unref()
 }
 
