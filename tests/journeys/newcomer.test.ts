@@ -77,16 +77,22 @@ test.skipIf(process.platform !== 'linux')(
   },
 )
 
-test('a Mac finds the person’s keychain from a trial’s home, or is not asked for one', async () => {
-  const [home, person] = [await temporaryFolder(), await temporaryFolder()]
-  const place = join(home, 'Library/Keychains')
-  const theirs = join(person, 'Library/Keychains')
-  expect(leadToKeychain(home, person)).toBe(false)
-  for (const folder of [place, theirs]) mkdirSync(folder, { recursive: true })
-  writeFileSync(join(theirs, 'login.keychain-db'), 'theirs')
-  for (const _start of ['first', 'second']) {
-    expect(leadToKeychain(home, person)).toBe(true)
-    expect(readFileSync(join(place, 'login.keychain-db'), 'utf8')).toBe('theirs')
-  }
-  expect(readdirSync(join(home, 'Library'))).toHaveLength(2)
-})
+// Windows lets few people make links.
+const whereLinksAre = test.skipIf(process.platform === 'win32')
+
+whereLinksAre(
+  'a Mac finds the person’s keychain from a trial’s home, or is not asked for one',
+  async () => {
+    const [home, person] = [await temporaryFolder(), await temporaryFolder()]
+    const place = join(home, 'Library/Keychains')
+    const theirs = join(person, 'Library/Keychains')
+    expect(leadToKeychain(home, person)).toBe(false)
+    for (const folder of [place, theirs]) mkdirSync(folder, { recursive: true })
+    writeFileSync(join(theirs, 'login.keychain-db'), 'theirs')
+    for (const _start of ['first', 'second']) {
+      expect(leadToKeychain(home, person)).toBe(true)
+      expect(readFileSync(join(place, 'login.keychain-db'), 'utf8')).toBe('theirs')
+    }
+    expect(readdirSync(join(home, 'Library'))).toHaveLength(2)
+  },
+)
