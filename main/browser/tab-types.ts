@@ -39,6 +39,8 @@ export interface TabHooks {
   download(entry: BrowserDownload): void
   /** Whether the person took the browser by themselves. */
   personHolds(): boolean
+  /** Whether the task has no other tab. */
+  isOnlyTab(): boolean
 }
 
 export interface LoginRequest {

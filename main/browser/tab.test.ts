@@ -143,6 +143,7 @@ const hooks: TabHooks = {
   login: (request) => void logins.push(request),
   download: () => undefined,
   personHolds: () => false,
+  isOnlyTab: () => tabs.length === 1,
 }
 const newTab = () =>
   createTabFactory(
@@ -471,6 +472,9 @@ test('Who gives a site no name gets the site’s own word, and can go on', async
     () => tabs.at(-1),
   )
   expect(logins).toEqual([])
+  // Once it is the only one, it leads to the field for an address as well.
+  await tabs.at(-1)?.back()
+  expect(tabs.at(-1)?.url).toBe('about:blank')
   tabs.pop()?.close()
   tab.close()
 })

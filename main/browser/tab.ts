@@ -144,9 +144,13 @@ export class Tab implements BrowserTab {
   get canGoBack(): boolean {
     return this.#view?.status.canGoBack === true || this.#hasLostStart
   }
-  /** The engine remembers fifty pages. The blank one, where people type addresses, is the first to go. */
+  /**
+   * The engine remembers fifty pages. The blank one, where people type addresses, is the first to go, and a
+   * pop-up never had one: it needs it once the other tabs are gone.
+   */
   get #hasLostStart(): boolean {
-    return this.#beganBlank && !['', BLANK].includes(this.url)
+    const hasStart = this.#beganBlank || this.#options.hooks.isOnlyTab()
+    return hasStart && !['', BLANK].includes(this.url)
   }
   get canGoForward(): boolean {
     return this.#view?.status.canGoForward ?? false

@@ -183,6 +183,7 @@ export class LiveSessions {
       login: (request) => askLogin(session, request),
       download: (entry) => noteDownload(session, entry),
       personHolds: () => personHolds(session),
+      isOnlyTab: () => session.tabs.length === 1,
     }
   }
 
