@@ -85,7 +85,9 @@ function OpenForm(props: OpenFormProps) {
   }
   if (form._is_probing) return [header, <Probing key="probing" text={form.status_text} />]
   if (form.form_error && !form._is_error) {
-    return [header, <Failure key="failure" {...{ id, form }} />]
+    // A database of the organization says so beside the button.
+    const onAgain = () => form._cloud_datasource && draft.forgetSecrets()
+    return [header, <Failure key="failure" {...{ id, form, onAgain }} />]
   }
   if (isClosing(form)) {
     return (
@@ -187,9 +189,14 @@ function Probing({ text }: { readonly text?: string }) {
   )
 }
 
-function Failure({ id, form }: Pick<HeaderProps, 'id' | 'form'>) {
+interface FailureProps extends Pick<HeaderProps, 'id' | 'form'> {
+  readonly onAgain: () => void
+}
+
+function Failure({ id, form, onAgain }: FailureProps) {
   const t = useTexts('library')
   const again = () => {
+    onAgain()
     const names = (fields: DataVaultForm['fields']) =>
       Object.fromEntries(fields.map(({ name }) => [name, { status: null }]))
     patchDataVaultFormSpec(id, {

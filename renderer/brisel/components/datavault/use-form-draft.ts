@@ -35,6 +35,7 @@ export interface FormDraft {
   readonly errorOf: (name: string) => string | undefined
   readonly change: (name: string, value: FieldValue) => void
   readonly skip: (name: string, skipped: boolean) => void
+  readonly forgetSecrets: () => void
   /** Marks what is missing. Answers the values that may go, or the first field that needs one. */
   readonly check: () => { readonly values: FieldValues } | { readonly missing: string }
   readonly values: FieldValues
@@ -87,6 +88,11 @@ export function useFormDraft(
           : draft.skipped.filter((field) => field !== name),
         errors: without(name),
       }),
+    forgetSecrets() {
+      const secrets = fields.filter(isMaskedField).map(({ name }) => name)
+      const others = Object.entries(draft.values).filter(([name]) => !secrets.includes(name))
+      set({ values: Object.fromEntries(others) })
+    },
     check() {
       const missing = missingFields(form, filled, values)
       const errors = missing.map(({ name, label }) => [
