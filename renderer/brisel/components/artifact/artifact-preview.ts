@@ -23,6 +23,7 @@ import { csvPreview, csvTruncationNote } from '../../lib/artifacts/csv'
 import { isOrgMode } from '../../lib/feature-flags'
 import { previewLoadErrorText } from '../../lib/artifacts/load-errors'
 import { openPageMemory, type PageMemory } from '../../state/artifacts/page-memory'
+import { onServerBack } from '../../state/store/server'
 import { canPreviewDocument, documentPreviewType } from '../document-preview/preview-type'
 import { readDraftText } from './draft-text'
 import {
@@ -196,5 +197,10 @@ export function useArtifactPreview(
       show({ kind: 'failed', reason })
     })
   }, [path, version, renewals])
+  const hasFailed = read.preview.kind === 'failed'
+  useEffect(
+    () => (hasFailed ? onServerBack(() => setRenewals((count) => count + 1)) : undefined),
+    [hasFailed],
+  )
   return read.path === path ? read.preview : LOADING
 }

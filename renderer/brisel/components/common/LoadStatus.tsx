@@ -18,7 +18,7 @@ export function LoadFailedNotice({ message, onRetry, variant = 'danger' }: LoadF
       {onRetry && (
         <>
           {' '}
-          <button type="button" className="link" onClick={onRetry}>
+          <button type="button" className="link load-retry" onClick={onRetry}>
             {t('loadStatus.retry')}
           </button>
         </>

@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react'
+import { useTexts } from '../../../../lib/i18n'
 import { useIsNear } from '../../../../lib/page/use-is-near'
 import { cx, PixelSprite } from '../../../../ui'
 import {
@@ -107,7 +108,15 @@ function PageStill({ url, document, memory, title }: PageStillProps) {
   )
 }
 
-const NoStill = () => <PixelSprite name="wrench" size={36} />
+function NoStill() {
+  const t = useTexts('projects')
+  return (
+    <div className="artifact-no-still">
+      <PixelSprite name="wrench" size={36} />
+      {t('contextFileModal.couldNotLoadPreview')}
+    </div>
+  )
+}
 
 function ImageStill({ url }: { readonly url: string }) {
   const { src, failed } = useAuthenticatedObjectUrl({ url })
