@@ -67,18 +67,37 @@ async function say(app: JourneyApp, text: string): Promise<void> {
   await app.press('Enter')
 }
 
-const FOCUS = `document.activeElement.ariaLabel`
+const FOCUS = `document.activeElement.ariaLabel ?? document.activeElement.textContent`
+
+const HEARD = `document.querySelector('.xterm [aria-live]').textContent.trimStart()`
 
 /** Reads what has changed, and writes in a terminal: all keys but one combination belong to that. */
 async function lookIntoPanels(app: JourneyApp): Promise<void> {
   await app.click('[data-twin=code-review]')
   await app.see('Deliver')
+  await app.press('Escape')
+  await app.notSee('Deliver')
+  // Back to the button that was pressed.
+  for (const key of ['Tab', 'Shift+Tab', 'Enter']) await app.press(key)
+  await expect.poll(() => app.evaluate(FOCUS)).toMatch(/^Changes/)
   await app.click('[data-twin=code-terminal]')
   await app.see('Stop terminal')
   await app.see('Ctrl+Shift+L leads out of the terminal')
   expect(await accessFaults(app)).toEqual([])
   await app.press('Shift+Tab')
   await app.press('Escape')
+  expect(await app.evaluate(FOCUS)).toBe('Terminal output')
+  await app.press('Control+Shift+l')
+  await app.press('Tab')
+  expect(await app.evaluate(FOCUS)).toBe('Read output aloud')
+  await app.press('Enter')
+  await app.press('Shift+Tab')
+  await app.press('Backspace')
+  for (const key of 'echo hi') await app.press(key)
+  await app.press('Enter')
+  await app.see('.xterm [aria-live]')
+  await expect.poll(() => app.evaluate(HEARD)).toMatch(/^hi\s/)
+  await app.press('Tab')
   expect(await app.evaluate(FOCUS)).toBe('Terminal output')
   await app.press('Control+Shift+l')
   await app.press('Shift+Tab')

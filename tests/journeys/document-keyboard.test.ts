@@ -181,6 +181,15 @@ describe('in the text', () => {
     await expectSaved('paragraph One', 'paragraph مرحب?ا', 'paragraph !Two')
   })
 
+  test('Tab leads whoever only passes through lists and tables', async () => {
+    await open('One\n\n- two\n- three\n\n| A |\n|---|\n| four |\n\nEnd')
+    await click('One', 1)
+    await keys(...Array.from({ length: 9 }, () => 'Tab'))
+    await expect.poll(focusedName).toBe('Paragraph')
+    await type('!')
+    await expectSaved('paragraph One', 'bullet two', 'bullet three', 'table ', 'paragraph !End')
+  })
+
   test('Tab leads to the next block, and back by the handles of this one', async () => {
     await open('# One\n\nTwo')
     await click('One', 1)
