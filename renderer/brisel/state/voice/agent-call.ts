@@ -33,6 +33,7 @@ export const voiceCall = createVoiceCall({
   onAsk: (request) => runOperatorLoop(request, history, sight, tools),
   context: () => conversationContext(callTask(), agentLabel.get()),
   busy: work.isBusy,
+  unanswered: () => work.all().flatMap(({ taskId }) => (taskId ? asks.unanswered(taskId) : [])),
   onAway(unheard) {
     const areToldAgain = unheard.map((news) => callBacks.tellAgain(news))
     isCallBackDue.set(work.isBusy() || areToldAgain.includes(true))

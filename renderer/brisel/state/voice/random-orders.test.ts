@@ -32,6 +32,7 @@ async function playOrder(seed: number): Promise<void> {
     onAsk: () => new Promise<string>((resolve) => setTimeout(resolve, random(3000), 'Done.')),
     context: () => '',
     busy: () => random(2) === 0,
+    unanswered: () => [],
     onAway: () => {},
   }
   const call = createVoiceCall(owner, service.outside, state)

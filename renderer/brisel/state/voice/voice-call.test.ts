@@ -15,6 +15,7 @@ async function callWith(owner: Partial<CallOwner> = {}) {
       onAsk: async (request) => `Did “${request}”.`,
       context: () => '',
       busy: () => false,
+      unanswered: () => [],
       onAway: () => {},
       ...owner,
     },
@@ -164,6 +165,23 @@ test('whoever has not hung up by a button still hears of the work that goes on',
   expect(call.announce(news)).toBe(true)
   service.last()?.breakOff()
   expect(onAway).toHaveBeenCalledWith([news])
+})
+
+test('a question that waits when the line is lost is asked again, once', async () => {
+  const onAway = vi.fn()
+  const question = { text: 'Rye or wheat?', asks: true }
+  const { call, pass, agentSays, service } = await callWith({
+    unanswered: () => [question],
+    onAway,
+  })
+  for (const isHeard of [true, false]) {
+    await call.start()
+    await pass()
+    call.announce(question)
+    if (isHeard) await agentSays('Rye or wheat?')
+    service.last()?.breakOff()
+    expect(onAway).toHaveBeenLastCalledWith([question])
+  }
 })
 
 test('another microphone takes the place of one that goes, and without one nobody is heard', async () => {

@@ -43,6 +43,8 @@ export interface CallOwner {
   readonly context: () => string
   /** Work that was handed out in the call goes on. */
   readonly busy: () => boolean
+  /** What they were asked in a call, and have not answered. */
+  readonly unanswered: () => readonly News[]
   /** The line is free, but people still have to hear of work that goes on, or of these news. */
   readonly onAway: (unheard: readonly News[]) => void
 }
@@ -129,8 +131,14 @@ export function createVoiceCall(
   /** Nobody has hung up: what the person waits for is still to be told. */
   function cutOff(talk: Talk, notice: string): void {
     finish(notice)
-    if (!talk.isEnding && talk.kind !== 'preview') owe(talk, talk.agentWords)
+    if (talk.isEnding || talk.kind === 'preview') return
+    // An answer may have been lost with the line.
+    if (talk.isLive) talk.unheard.push(...questionsBut(talk.unheard))
+    owe(talk, talk.agentWords)
   }
+
+  const questionsBut = (known: readonly News[]): readonly News[] =>
+    owner.unanswered().filter(({ text }) => !known.some((news) => news.text.includes(text)))
 
   /** @param words what the agent picks up from when it calls back */
   function owe(talk: Talk, words: string): void {
