@@ -63,7 +63,7 @@ export function Frame() {
         <Workspaces />
       </AppShell>
       <CallIn place="page" />
-      <CallIn place="dialog" />
+      <CallIn place="top" />
       <ScreenAnnouncer />
       <QuestionAnnouncer />
       {!isMobile && <DisplayEntry />}

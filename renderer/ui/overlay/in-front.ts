@@ -53,15 +53,10 @@ export function useIsBehind(element: Element | null): boolean {
   return useSyncExternalStore(subscribe, look)
 }
 
-export type InFront = 'nothing' | 'drawer' | 'dialog'
+const isPageBehind = () => overlays.length > 0
 
-const kindInFront = (): InFront => {
-  if (overlays.length === 0) return 'nothing'
-  return overlays.some(({ layer }) => layer > 0) ? 'dialog' : 'drawer'
-}
-
-/** What lies over the page and keeps people from it. */
-export const useWhatIsInFront = (): InFront => useSyncExternalStore(subscribe, kindInFront)
+/** Whether something lies over the page and keeps people from it. */
+export const useIsPageBehind = (): boolean => useSyncExternalStore(subscribe, isPageBehind)
 
 /** Only the highest of the overlays can be reached. Answers how to take this one away again. */
 export function putInFront(element: Element, layer: number): () => void {

@@ -7,8 +7,8 @@ import { VoiceLauncher } from './VoiceLauncher'
 /** A call, and where one begins. A phone has that in its bar. */
 export function Call({ place }: { readonly place: CallPlace }) {
   const { isMobile } = useViewportBreakpoints()
-  // A dialog keeps people from all that stands in the page.
-  if (place === 'dialog') return createPortal(<VoiceCallPanel place={place} />, document.body)
+  // What lies over the page keeps people from all that stands in it.
+  if (place === 'top') return createPortal(<VoiceCallPanel place={place} />, document.body)
   return (
     <>
       <VoiceCallPanel place={place} />

@@ -3,6 +3,7 @@ import { useTexts } from '../../../lib/i18n'
 import { useStore } from '../../../lib/store'
 import { Button, IconButton, Tooltip, useIsBehind } from '../../../ui'
 import { joinDictatedText } from '../../lib/voice/spoken-text'
+import { isBrowserOnTop } from '../../state/browser/pane'
 import { isLineFree } from '../../state/voice/call-state'
 import { createDictation } from '../../state/voice/dictation'
 import type { ComposerTextHandle } from '../composer/text/TextField'
@@ -38,19 +39,7 @@ export function DictationControl({ handle, append }: DictationControlProps) {
     if (!isFree) dictation.stop()
   }, [dictation, isFree])
   const [button, setButton] = useState<HTMLElement | null>(null)
-  const isBehind = useIsBehind(button)
-  useEffect(() => {
-    // Nobody is listened to without seeing it.
-    if (isBehind) dictation.stop()
-  }, [dictation, isBehind])
-  useEffect(() => {
-    if (!button) return
-    const watch = new IntersectionObserver((seen) => {
-      if (seen.at(-1)?.isIntersecting === false) dictation.stop()
-    })
-    watch.observe(button)
-    return () => watch.disconnect()
-  }, [dictation, button])
+  useStopOutOfSight(button, dictation.stop)
   useImperativeHandle(handle, () => ({ finish: dictation.finish }), [dictation])
   const isActive = phase !== 'idle'
   if (!isActive && !isFree) return null
@@ -91,4 +80,21 @@ export function DictationControl({ handle, append }: DictationControlProps) {
       )}
     </>
   )
+}
+
+/** Nobody is listened to without seeing it. */
+function useStopOutOfSight(button: Element | null, stop: () => void): void {
+  const isBehind = useIsBehind(button)
+  const isUnderBrowser = useStore(isBrowserOnTop)
+  useEffect(() => {
+    if (isBehind || isUnderBrowser) stop()
+  }, [isBehind, isUnderBrowser, stop])
+  useEffect(() => {
+    if (!button) return
+    const watch = new IntersectionObserver((seen) => {
+      if (seen.at(-1)?.isIntersecting === false) stop()
+    })
+    watch.observe(button)
+    return () => watch.disconnect()
+  }, [button, stop])
 }

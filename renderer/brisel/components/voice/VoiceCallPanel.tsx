@@ -25,8 +25,8 @@ export function VoiceCallPanel({ place }: { readonly place: CallPlace }) {
   if (phase === 'idle') return null
   const isStarting = phase === 'starting' && !call.previewing
   const hasEnded = phase === 'ended'
-  // Above a dialog there is room for one line.
-  const isBrief = place === 'dialog'
+  // Above everything else there is room for one line.
+  const isBrief = place === 'top'
   return (
     <dialog
       open

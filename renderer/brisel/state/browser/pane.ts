@@ -7,7 +7,7 @@ import {
   isMobileWindow,
   isNarrowWindow,
 } from '../../../lib/page/use-viewport-breakpoints'
-import { createStore } from '../../../lib/store'
+import { createStore, type Readable } from '../../../lib/store'
 import { closeDocument, type PaneState } from '../beside'
 import { gallery } from '../gallery'
 import { besidePage } from '../store/beside-page'
@@ -71,4 +71,14 @@ export const browserPane: PaneState = {
       gallery.subscribe(changed),
       onEvent(window, 'resize', changed, { passive: true }),
     ]),
+}
+
+/** It lies over the screen, and a web page in it above everything of ours. */
+export const isBrowserOnTop: Readable<boolean> = {
+  get() {
+    const place = browserPane.get()
+    return place === 'drawer' || (place === 'over' && !isBrowserDocked.get())
+  },
+  subscribe: (changed) =>
+    endAll([browserPane.subscribe(changed), isBrowserDocked.subscribe(changed)]),
 }
