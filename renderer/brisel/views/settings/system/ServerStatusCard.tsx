@@ -106,7 +106,7 @@ function Actions(props: { readonly isOffline: boolean; readonly onDone: Step }) 
       <Tooltip content={t('backend.refreshTooltip')} side="top">
         <Button variant="subtle" className="server-refresh" onClick={() => void props.onDone()}>
           <Icon of="refresh" size={14} />
-          {t('backend.refresh')}
+          <span>{t('backend.refresh')}</span>
         </Button>
       </Tooltip>
       <span className="grow" />
