@@ -11,6 +11,7 @@ import { openQuestion } from '../../lib/turn/open-question'
 import type { TaskRecord } from '../../lib/turn/types'
 import { selectTask } from '../navigation'
 import { stopTask, untilNamed } from '../settle/stop'
+import { focusComposer } from '../store/composer'
 import { agentLabel } from '../store/server'
 import { selection } from '../store/selection'
 import { shownTask } from '../store/shown-conversation'
@@ -120,8 +121,12 @@ function follow(): void {
     const { sessionId } = reason
     const isCalled = getBrowserStepsPolicy().onlyWhenNeeded || whatAgentDoes(task) === null
     placeBrowser({ sessionId, taskId: task.id, isCalled })
-  } else if (reasons.length === 0 && shown?.isCalled && !isHeldByPerson(shown.sessionId))
+  } else if (reasons.length === 0 && shown?.isCalled && !isHeldByPerson(shown.sessionId)) {
+    const isPersonThere = document.activeElement?.closest('.browser')
     takeBrowserAway()
+    // What comes next stands in the chat: the answer, or another question.
+    if (isPersonThere) focusComposer()
+  }
 }
 
 const isHeldByPerson = (sessionId: string | null): boolean =>
