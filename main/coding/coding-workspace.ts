@@ -1,7 +1,7 @@
 import { execFile } from 'node:child_process'
 import { existsSync, lstatSync } from 'node:fs'
 import { mkdir, readFile, rm, symlink, writeFile } from 'node:fs/promises'
-import { dirname, join } from 'node:path'
+import { dirname, join, resolve } from 'node:path'
 import { promisify } from 'node:util'
 import { flushDisk, flushFolder } from '../../node/drafts'
 import { gitProgram } from '../../node/find-program'
@@ -46,21 +46,34 @@ const isGitRepo = (repoPath: string): Promise<boolean> =>
     () => false,
   )
 
-async function ensureGitignoreEntries(repoPath: string): Promise<void> {
-  const path = join(repoPath, '.gitignore')
+async function ensureLines(path: string, wanted: readonly string[]): Promise<void> {
   const text = existsSync(path) ? await readFile(path, 'utf8') : ''
   const lines = new Set(text.split('\n').map((line) => line.trim()))
-  const missing = GITIGNORE_ENTRIES.filter((entry) => !lines.has(entry))
+  const missing = wanted.filter((line) => !lines.has(line))
   if (missing.length === 0) return
   const gap = text === '' || text.endsWith('\n') ? '' : '\n'
   await writeFile(path, `${text}${gap}${missing.join('\n')}\n`)
+}
+
+/**
+ * What `.gitignore` says of folders doesn't hold for links. One that the tool committed would take the place of
+ * the person's own folder, with all that is in it, as soon as they merge the task's branch.
+ */
+async function keepLinksFromCommits(worktree: string): Promise<void> {
+  // There a file leads to the repository: `gitdir: …/.git/worktrees/ID`.
+  const [, own] = /^gitdir: (.+)/.exec(await readFile(join(worktree, '.git'), 'utf8')) ?? []
+  if (own === undefined) throw new Error(`${worktree} is no working copy.`)
+  const info = resolve(worktree, own, '../../info')
+  await mkdir(info, { recursive: true })
+  const linksAlone = SHARED_DIRS.flatMap((name) => [`/${name}`, `!/${name}/`])
+  await ensureLines(join(info, 'exclude'), linksAlone)
 }
 
 /** Projects are plain folders, and a worktree needs a commit to begin with. */
 async function ensureRepo(repoPath: string): Promise<void> {
   const isNew = !(await isGitRepo(repoPath))
   if (isNew) await git(repoPath, 'init', '-b', 'main')
-  await ensureGitignoreEntries(repoPath)
+  await ensureLines(join(repoPath, '.gitignore'), GITIGNORE_ENTRIES)
   if (!isNew) return
   await git(repoPath, 'add', '-A')
   const commit = ['commit', '--allow-empty', '-m', INITIAL_COMMIT]
@@ -69,6 +82,11 @@ async function ensureRepo(repoPath: string): Promise<void> {
 }
 
 async function ensureSharedLinks(repoPath: string, worktree: string): Promise<void> {
+  const isSafe = await keepLinksFromCommits(worktree).then(
+    () => true,
+    () => false,
+  )
+  if (!isSafe) return
   for (const name of SHARED_DIRS) {
     const target = join(repoPath, name)
     const link = join(worktree, name)

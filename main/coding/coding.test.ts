@@ -36,6 +36,12 @@ it('gives each task a working copy, and takes only that away again', async () =>
   )
   writeFileSync(join(project, '.vekko/note.md'), 'shared')
   expect(readFileSync(join(first.path, '.vekko/note.md'), 'utf8')).toBe('shared')
+  // Merged, a link would take the place of the folder that it leads to.
+  writeFileSync(join(first.path, 'b.txt'), 'b')
+  git(first.path, 'add', '-A')
+  git(first.path, 'commit', '-qm', 'All')
+  git(project, 'merge', '-q', 'claude/t1')
+  expect(git(project, 'ls-files')).toBe('.gitignore\na.txt\nb.txt\n')
   git(project, 'branch', 'claude/mine')
   await ensureTaskWorktree(project, 't2')
   expect((await ensureTaskWorktree(project, 't1')).isNew).toBe(false)
