@@ -4,6 +4,7 @@ import {
   isTextBlock,
   unknownBlock,
   type DocBlock,
+  type DocCode,
   type DocRecord,
   type DocTab,
   type DocText,
@@ -73,7 +74,7 @@ function blockMarkdown(block: DocBlock, tab: Pick<DocTab, 'blocks'>): string {
         .map(({ label, value, delta }) => `- ${label}: ${value}${delta ? ` (${delta})` : ''}`)
         .join('\n')
     case 'code':
-      return `\`\`\`${block.language}\n${block.code}\n\`\`\``
+      return codeMarkdown(block)
     case 'image':
       return `![${block.alt}](${block.src})${block.caption ? `\n\n*${block.caption}*` : ''}`
     case 'divider':
@@ -83,6 +84,13 @@ function blockMarkdown(block: DocBlock, tab: Pick<DocTab, 'blocks'>): string {
     default:
       return unknownBlock(block, '')
   }
+}
+
+/** Code can hold such marks itself: those around it are longer. */
+function codeMarkdown({ language, code }: DocCode): string {
+  const longest = Math.max(2, ...(code.match(/`+/g) ?? []).map(({ length }) => length))
+  const marks = '`'.repeat(longest + 1)
+  return `${marks}${language}\n${code}\n${marks}`
 }
 
 function tableMarkdown([head = [], ...rows]: readonly (readonly string[])[]): string {
