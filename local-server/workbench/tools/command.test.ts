@@ -15,6 +15,16 @@ it('a line reaches its program with its quotes', async () => {
   expect([code, output.trim().split(/\r?\n/)]).toEqual([0, ['Say hello,2', 'done']])
 })
 
+it('words stay whole, wherever they are cut on their way', async () => {
+  const parts = [
+    `const [start, end] = [Buffer.from('ä').subarray(0, 1), Buffer.from('ä').subarray(1)]`,
+    `process.stdout.write(start)`,
+    `setTimeout(() => process.stderr.write('.'), 100)`,
+    `setTimeout(() => process.stdout.write(end), 200)`,
+  ]
+  expect(await run(['node', '-e', parts.join(';')])).toMatchObject({ output: '.ä' })
+})
+
 it('a program starts, whatever kind of file it is', async () => {
   const version = { code: 0, output: expect.stringMatching(/^\d+\.\d+/) }
   expect(await run(['npm', '--version'])).toMatchObject(version)

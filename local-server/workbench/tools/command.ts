@@ -106,9 +106,10 @@ function start(command: Command, { cwd, signal, patienceMs, variables }: Command
       await ending
       resolve({ code: isLate ? 124 : code, output: output.text(), isLate })
     }
-    const hear = (chunk: Buffer) => output.add(chunk)
-    child.stdout?.on('data', hear)
-    child.stderr?.on('data', hear)
+    // Each reads its own characters: they can be cut anywhere.
+    for (const stream of [child.stdout, child.stderr]) {
+      stream?.setEncoding('utf8').on('data', (text: string) => output.add(text))
+    }
     child.on('error', (error) => {
       output.add(error.message)
       void finish()
@@ -130,13 +131,11 @@ const endWithAll = (child: ChildProcess) =>
     : endGroup(child.pid, GRACE_MS)
 
 function openOutput() {
-  const decoder = new TextDecoder()
   let start = ''
   let end = ''
   let length = 0
   return {
-    add(chunk: Buffer | string) {
-      const text = typeof chunk === 'string' ? chunk : decoder.decode(chunk, { stream: true })
+    add(text: string) {
       length += text.length
       if (start.length < MOST_OUTPUT) start += text
       end = (end + text).slice(-MOST_OUTPUT)
