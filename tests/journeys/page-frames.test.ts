@@ -147,6 +147,19 @@ test('what goes wrong in a page is told', async () => {
   expect(told.find(({ type }) => type === 'rejection')).toMatchObject({ message: 'later' })
 })
 
+test('a page gets its answers while the app reads along', async () => {
+  const { page, frame, last } = await show(withPreview(SLIDES))
+  const headers = { 'access-control-allow-origin': '*' }
+  const missing = { status: 404, headers, body: 'No such list' }
+  await page.route('https://lists.invalid/**', (route) => route.fulfill(missing))
+  const status = await frame.locator('body').evaluate(async () => {
+    const asked = new Request('https://lists.invalid/new', { method: 'POST', body: 'Salt' })
+    return (await fetch(asked)).status
+  })
+  expect(status).toBe(404)
+  await expect.poll(() => last('http')).toMatchObject({ method: 'POST', body: 'No such list' })
+})
+
 test('people write in a page as in a text, and the page holds still', async () => {
   const script = scriptOf('editor')
   const { content, elements } = prepareEditableDocument(SLIDES, { baseUrl: '', token: 't', script })
@@ -301,9 +314,22 @@ test('what a page keeps in a database is there when it begins anew, and in its o
   for (const text of shown) await expect.poll(text).toBe('1 cake 1970 200,200')
   await two.getByText('Add').click()
   for (const text of shown) await expect.poll(text).toBe('1 cake 1970 200,200; 2 cake 1970 200,200')
-  // What has no room is refused, not lost without a word.
+  // What has no room is refused, not lost without a word. Small things take room for their names.
   await one.getByText('Film').click()
   await expect.poll(inOne).toBe('QuotaExceededError')
+  const failure = await one.locator('body').evaluate(async () => {
+    const request = indexedDB.open('Steps around the lake, counted by hand on each day'.repeat(3))
+    request.addEventListener('upgradeneeded', () => request.result.createObjectStore('steps'))
+    await new Promise((resolve) => request.addEventListener('success', resolve))
+    const saving = request.result.transaction('steps', 'readwrite')
+    for (let at = 0; at < 100_000; at += 1)
+      saving.objectStore('steps').put('Once around the lake', at)
+    await new Promise((resolve) => {
+      for (const end of ['abort', 'complete']) saving.addEventListener(end, resolve)
+    })
+    return saving.error?.name
+  })
+  expect(failure).toBe('QuotaExceededError')
   await one.locator('body').evaluate(() => location.reload())
   await expect.poll(inOne).toBe('1 cake 1970 200,200; 2 cake 1970 200,200')
 })

@@ -22,10 +22,14 @@ function placeOf(error: unknown): { readonly file: string; readonly line: number
 
 function watchRequests(tell: Tell): void {
   const send = window.fetch
-  window.fetch = async (...request) => {
-    const response = await send(...request)
+  window.fetch = async (target, options) => {
+    const response = await send(target, options)
     if (response.status >= 400) {
-      const { method, url } = new Request(...request)
+      // What has been sent can't be read a second time.
+      const { method, url } =
+        target instanceof Request
+          ? target
+          : new Request(target, { method: options?.method ?? 'GET' })
       const report = (body: string) =>
         tell('http', { method, url, status: response.status, body: body.slice(0, LONGEST_BODY) })
       response

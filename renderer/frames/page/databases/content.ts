@@ -23,6 +23,7 @@ interface Index {
 
 /** What the library holds of a table. It can be read before the page hears that all is stored. */
 export interface Table {
+  readonly name: string
   readonly rawDatabase: Tables
   readonly keyPath: string | string[] | null
   readonly autoIncrement: boolean
@@ -30,7 +31,7 @@ export interface Table {
   readonly records: { values(): Iterable<Row> }
   readonly rawIndexes: ReadonlyMap<string, Index>
   /** @param undo left out where something is taken back */
-  storeRecord: (row: Row, isNew: boolean, undo?: readonly unknown[]) => unknown
+  storeRecord: (row: Row, isNew: boolean, undo?: readonly (() => void)[]) => unknown
 }
 export interface Tables {
   readonly name: string
@@ -60,21 +61,21 @@ interface Plan {
 
 /** A row that stays as it is is written once. */
 const written = new WeakMap<Row, readonly [key: string, value: string]>()
-export function textsOf(row: Row): readonly [key: string, value: string] {
+
+/** What is kept of a row, and under which name. */
+export function entryOf({ rawDatabase, name }: Table, row: Row): readonly [string, string] {
   const texts = written.get(row) ?? [toText(row.key), toText(row.value)]
   written.set(row, texts)
-  return texts
+  const [key, value] = texts
+  return [nameOf(rawDatabase.name, name, key), value]
 }
 
 /** Each row by itself, so that two views of a page that add something don't write over each other. */
 export function contentOf({ name, version, rawObjectStores }: Tables): Map<string, string> {
   const plan: Plan = { version, tables: [...rawObjectStores].map(tablePlan) }
   const content = new Map([[nameOf(name), JSON.stringify(plan)]])
-  for (const [table, { records }] of rawObjectStores) {
-    for (const row of records.values()) {
-      const [key, value] = textsOf(row)
-      content.set(nameOf(name, table, key), value)
-    }
+  for (const table of rawObjectStores.values()) {
+    for (const row of table.records.values()) content.set(...entryOf(table, row))
   }
   return content
 }

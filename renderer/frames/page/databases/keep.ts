@@ -3,16 +3,19 @@ import { type KeptContent, lettersIn, MOST_KEPT_LETTERS } from '../../../../shar
 import {
   contentOf,
   databaseOf,
+  entryOf,
   fill,
   planOf,
   type Table,
   tableOf,
   type Tables,
   tablesOf,
-  textsOf,
 } from './content'
 
 type Told = Map<string, Map<string, string>>
+
+/** What is kept of the tables themselves is counted only now and then. */
+const MOST_LETTERS = MOST_KEPT_LETTERS - 20_000
 
 /** Sees what the library makes for the page. */
 function watch<Made>(
@@ -36,18 +39,21 @@ function limitTables(told: Told, lettersElsewhere: () => number): void {
       .reduce((sum, letters) => sum + letters, 0)
   /** Never less than there are. */
   let letters = [...told.values()].reduce((sum, content) => sum + lettersIn(content), 0)
-  const isFull = () => lettersElsewhere() + letters > MOST_KEPT_LETTERS
+  const isFull = () => lettersElsewhere() + letters > MOST_LETTERS
 
   watch('createObjectStore', (made: IDBObjectStore) => {
     const table: Table = tableOf(made)
     const store = table.storeRecord.bind(table)
     table.storeRecord = (row, isNew, undo) => {
+      const before = undo?.length
       const key = store(row, isNew, undo)
       if (!undo) return key
-      letters += textsOf(row).join('').length
+      letters += entryOf(table, row).join('').length
       if (isFull()) letters = exactly(table.rawDatabase)
-      if (isFull()) throw new DOMException('There is no more room.', 'QuotaExceededError')
-      return key
+      if (!isFull()) return key
+      // The page may go on without it.
+      for (const takeBack of undo.slice(before)) takeBack()
+      throw new DOMException('There is no more room.', 'QuotaExceededError')
     }
   })
 }
