@@ -5,7 +5,7 @@ import { join } from 'node:path'
 import type { DocBlock, DocRecord } from '../../shared/documents/document'
 import type { DocOp } from '../../shared/documents/operations/operation'
 import { readDocument } from '../../shared/documents/read-document'
-import { parseJson, type JsonRecord } from '../../shared/json'
+import { asRecord, parseJson, type JsonRecord } from '../../shared/json'
 import { readTextOf, writeWhole } from '../../node/files'
 import { putWhole } from '../../node/drafts'
 import { setAside } from '../../node/set-aside'
@@ -50,7 +50,8 @@ export interface Documents {
   readVersion(artifact: Artifact, rev: number): DocRecord | null
   /** Answers with the revision that it replaced. */
   restore(artifact: Artifact, rev: number): Promise<{ doc: DocRecord; replacedRev: number } | null>
-  follow(artifact: Artifact, channel: EventChannel): () => void
+  /** @param clientId the open document that listens: what it did itself it has already */
+  follow(artifact: Artifact, channel: EventChannel, clientId: string): () => void
   /** Calls back after each change of any document. */
   onSaved(saved: (artifact: Artifact) => void): void
   /** Tells those who look at it that the page that others see is up to date. */
@@ -59,6 +60,15 @@ export interface Documents {
 }
 
 const isDocument = ({ file }: Artifact): boolean => file.endsWith(DOCUMENT_END)
+
+/** A long document takes its page longer to read than to change. */
+const withoutEchoes = (channel: EventChannel, clientId: string): EventChannel => ({
+  ...channel,
+  send(event) {
+    const { doc: _, ...notice } = asRecord(event)
+    channel.send(clientId !== '' && notice['clientId'] === clientId ? notice : event)
+  },
+})
 
 /** The documents among the things that the agent made: each is an artifact whose file holds its blocks. */
 export function openDocuments(root: string, artifacts: Artifacts): Documents {
@@ -231,7 +241,8 @@ export function openDocuments(root: string, artifacts: Artifacts): Documents {
         await tell(artifact, 'doc.updated', { by: 'user' })
         return { doc: restored, replacedRev: doc.rev }
       }),
-    follow: (artifact, channel) => feeds.listen(artifact.id, channel),
+    follow: (artifact, channel, clientId) =>
+      feeds.listen(artifact.id, withoutEchoes(channel, clientId)),
     followConversation,
     onSaved: (saved) => void savedListeners.push(saved),
     tellPublished: ({ id }) => feeds.send(id, { type: 'doc.published' }),

@@ -9,7 +9,8 @@ export function commonEnds<One, Other>(
 ): { readonly start: number; readonly end: number } {
   const most = Math.min(one.length, other.length)
   const isSameAt = (at: number, otherAt: number): boolean => {
-    const [item, otherItem] = [one[at], other[otherAt]]
+    const item = one[at]
+    const otherItem = other[otherAt]
     return item !== undefined && otherItem !== undefined && isSame(item, otherItem)
   }
   let start = 0

@@ -8,6 +8,7 @@ import type { Measured } from './tools/page'
 import { valueAt } from './tools/tasks'
 
 const KEYS = 40
+const LINES = 5
 
 /** A report as people write one: mostly text, some lists, a heading now and then. */
 const reportOf = (count: number): readonly DocBlock[] =>
@@ -59,11 +60,15 @@ async function costsOf(
     await app.evaluate(PAINTED)
     keys.push((await app.workedMs()) - before)
   }
-  const line = await workOf(app, async () => {
-    await app.press('Enter')
-    await app.evaluate(PAINTED)
-  })
-  return { open, key: valueAt(0.5, keys), line, held }
+  const lines: number[] = []
+  for (let at = 0; at < LINES; at += 1) {
+    const line = await workOf(app, async () => {
+      await app.press('Enter')
+      await app.evaluate(PAINTED)
+    })
+    lines.push(line)
+  }
+  return { open, key: valueAt(0.5, keys), line: valueAt(0.5, lines), held }
 }
 
 const beside = (long: Costs, short: Costs, what: string): readonly Measured[] => [

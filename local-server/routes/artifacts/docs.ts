@@ -102,9 +102,9 @@ export const documentRoutes = (documents: Documents, artifacts: Artifacts) => {
     ),
     route(
       'GET /docs/{project}/{id}/events',
-      on((artifact) => ({
+      on((artifact, { query }) => ({
         kind: 'events',
-        open: (channel) => documents.follow(artifact, channel),
+        open: (channel) => documents.follow(artifact, channel, query.get('client_id') ?? ''),
       })),
     ),
     route(

@@ -64,7 +64,8 @@ export function insert(tab: DocTab, op: DocOpOf<'insert'>): DocTab | null {
   const at = insertionIndex(tab, op.position)
   if (at < 0) return null
   if (!('blocks' in op)) return tab
-  const known = new Set(tab.blocks.map(({ id }) => id))
+  const ids = new Set(op.blocks.map(({ id }) => id))
+  const known = new Set(tab.blocks.filter(({ id }) => ids.has(id)).map(({ id }) => id))
   const added = op.blocks.filter(({ id }) => !known.has(id)).map(byUser)
   return added.length > 0 ? withBlocks(tab, insertedAt(tab.blocks, at, added)) : tab
 }

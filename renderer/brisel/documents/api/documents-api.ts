@@ -9,7 +9,7 @@ import {
 import type { DocRecord } from '../../../../shared/documents/document'
 import type { DocOp } from '../../../../shared/documents/operations/operation'
 import { sharedTranslator } from '../../../lib/i18n'
-import { ApiError, BASE, authFetch, refusalStatus, route } from '../../api'
+import { ApiError, BASE, authFetch, refusalStatus, route, withQuery } from '../../api'
 import { followEventStream, type StreamHandlers } from '../../api/event-stream'
 import { documentOf, forgetAside, readAside } from './aside/read-aside'
 
@@ -74,7 +74,7 @@ async function askDocument(
   path = document,
   request?: RequestInit,
 ): Promise<JsonRecord> {
-  return (await readAside(document, await (await ask(path, request)).text())) ?? {}
+  return (await readAside(document, await (await ask(path, request)).arrayBuffer())) ?? {}
 }
 
 export function documentIn(answer: JsonRecord): DocRecord {
@@ -142,14 +142,17 @@ export function saveFailure(error: unknown): SaveFailure {
   return status >= SERVER_FAULT ? 'unclear' : 'refused'
 }
 
+/** @param clientId whose changes need not come back with the whole document */
 export function followDoc(
   project: string | null,
   id: string,
+  clientId: string,
   handlers: StreamHandlers,
 ): () => void {
   const document = docPath(project, id)
   const parse = (data: string) => readAside(document, data)
-  const stop = followEventStream(`${document}/events`, { ...handlers, parse })
+  const path = withQuery(`${document}/events`, { client_id: clientId })
+  const stop = followEventStream(path, { ...handlers, parse })
   return () => {
     stop()
     forgetAside(document)

@@ -1,4 +1,4 @@
-import { useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { isTextBlock } from '../../../../shared/documents/document'
 import { endAll } from '../../../lib/end-all'
 import { useTexts } from '../../../lib/i18n'
@@ -54,6 +54,7 @@ export function DocBody(props: DocBodyProps) {
   }, [commenting, editor])
 
   const { blocks } = tab
+  const byAgent = useMemo(() => blocks.some(({ by }) => by === 'agent'), [blocks])
   const isOnlyTab = doc.tabs.length === 1
   const title = isOnlyTab ? doc.title : tabTitle(tab)
 
@@ -100,7 +101,7 @@ export function DocBody(props: DocBodyProps) {
           onCommit={rename}
           onEnter={enterText}
           updatedAt={doc.updated_at}
-          byAgent={blocks.some(({ by }) => by === 'agent')}
+          byAgent={byAgent}
           onAddTab={editable && isOnlyTab ? props.onAddTab : undefined}
           nameNow={editable && props.nameTitle}
           onNamed={props.onNamed}

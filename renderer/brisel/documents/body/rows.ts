@@ -1,4 +1,10 @@
-import type { BlockType, DocBlock, DocTab } from '../../../../shared/documents/document'
+import {
+  isListBlock,
+  type BlockType,
+  type DocBlock,
+  type DocTab,
+} from '../../../../shared/documents/document'
+import { commonEnds } from '../../../lib/common-ends'
 import { createStore, type Store } from '../../../lib/store'
 import { listNumbers } from '../blocks/list-numbers'
 import type { DocBodyProps } from './body-props'
@@ -22,8 +28,8 @@ export interface Row {
   readonly selected: boolean
 }
 
-/** The rows of a tab by their blocks, in order. */
-type Rows = ReadonlyMap<string, Row>
+/** The rows of a tab by their blocks. */
+type Rows = Map<string, Row>
 
 const isSameRow = (one: Row, other: Row): boolean =>
   one.block === other.block &&
@@ -38,9 +44,11 @@ const isSameRow = (one: Row, other: Row): boolean =>
   one.commented === other.commented &&
   one.selected === other.selected
 
+const isForCharts = ({ type }: DocBlock): boolean => type === 'table' || type === 'chart'
+
 /** Charts draw from the tables of their tab: what else is written there changes none. */
 function chartSources(tab: DocTab, former: DocTab | undefined): DocTab {
-  const blocks = tab.blocks.filter(({ type }) => type === 'table' || type === 'chart')
+  const blocks = tab.blocks.filter(isForCharts)
   const isSame =
     former?.blocks.length === blocks.length &&
     blocks.every((block, at) => block === former.blocks[at])
@@ -53,39 +61,36 @@ interface DrawnRows {
   readonly changed: readonly string[]
 }
 
-/**
- * A row that stays as it was is the same object as before, and is not drawn again.
- * @param isWriting only blocks have changed: nearly all rows are as they were, which shows at once
- */
+/** Blocks that are drawn together: all of a tab, or those that a change is about. */
+interface Stretch {
+  readonly blocks: readonly DocBlock[]
+  /** What stands above the first one. */
+  readonly above?: BlockType
+}
+
+/** A row that stays as it was is the same object as before, and is not drawn again. */
 export function rowsOf(
   props: DocBodyProps,
   asked: readonly string[],
-  former?: Rows,
-  isWriting = false,
+  former?: ReadonlyMap<string, Row>,
+  { blocks, above }: Stretch = props.tab,
 ): DrawnRows {
   const { tab, editable, agentLive = false, flash, changed, commented, highlighted } = props
-  const numbers = listNumbers(tab.blocks)
+  const numbers = listNumbers(blocks)
   const lonely = tab.blocks.length === 1
   const rows = new Map<string, Row>()
   const news: string[] = []
-  let below: BlockType | undefined
+  let below = above
   let sources: DocTab | undefined
-  for (const block of tab.blocks) {
+  for (const block of blocks) {
     const { id, type } = block
     const before = former?.get(id)
-    const number = numbers.get(id)
-    const stands = before?.below === below && before?.number === number && before?.lonely === lonely
-    if (isWriting && before?.block === block && stands && type !== 'chart') {
-      rows.set(id, before)
-      below = type
-      continue
-    }
     if (type === 'chart') sources ??= chartSources(tab, before?.sources)
     const row = {
       block,
       below,
       editable,
-      number,
+      number: numbers.get(id),
       lonely,
       agentLive: type === 'pending' && agentLive,
       sources: type === 'chart' ? sources : undefined,
@@ -101,6 +106,36 @@ export function rowsOf(
   }
   return { rows, changed: news }
 }
+
+interface Change extends Stretch {
+  /** What stood there before. */
+  readonly former: readonly DocBlock[]
+}
+
+/**
+ * Where a tab has changed, as far as other rows tell of it: to the next block, and within its list. Null where
+ * that can be anywhere.
+ */
+function changeBetween({ blocks: former }: DocTab, { blocks }: DocTab): Change | null {
+  const { start, end } = commonEnds(former, blocks, (one, other) => one === other)
+  let from = start
+  while (isListBlock(blocks[from - 1])) from -= 1
+  let rest = Math.max(0, end - 1)
+  while (rest > 0 && isListBlock(blocks[blocks.length - rest - 1])) rest -= 1
+  const change = {
+    former: former.slice(from, former.length - rest),
+    blocks: blocks.slice(from, blocks.length - rest),
+    above: blocks[from - 1]?.type,
+  }
+  const isFigure = [...change.former, ...change.blocks].some(isForCharts)
+  const isAlone = former.length === 1 || blocks.length === 1
+  return isAlone || (isFigure && blocks.some(({ type }) => type === 'chart')) ? null : change
+}
+
+const idsOf = (blocks: readonly DocBlock[]): readonly string[] => blocks.map(({ id }) => id)
+
+const isSameOrder = ({ former, blocks }: Change): boolean =>
+  former.length === blocks.length && former.every(({ id }, at) => id === blocks[at]?.id)
 
 /** All of a body's props that its rows are made of, but for the blocks. */
 const AROUND = [
@@ -159,24 +194,37 @@ export class RowStore {
 
   show(props: DocBodyProps, asked: readonly string[]): void {
     const shown = { props, asked }
-    const isWriting = isSameAround(this.shown, shown)
-    if (isWriting && this.shown?.props.tab === props.tab) return
+    const { tab } = props
+    const former = isSameAround(this.shown, shown) ? this.shown?.props.tab : undefined
+    if (former === tab) return
     this.shown = shown
-    const drawn = rowsOf(props, asked, this.rows, isWriting)
-    this.rows = drawn.rows
-    const changed = new Set(drawn.changed)
-    for (const id of changed) this.listeners.get(id)?.()
-    if (changed.size > 0) {
-      for (const [groups, redraw] of this.groupListeners) {
-        if (groups.some(({ ids }) => ids.some((id) => changed.has(id)))) redraw()
-      }
-    }
-    if (this.isInOrder()) return
-    this.groups.set(regroup(this.groups.get(), [...this.rows.keys()], blockInUse()))
+    // While somebody writes, thousands of rows stay as they are, and aren't even looked at.
+    const isEachOnce = former?.blocks.length === this.rows.size
+    const change = former && isEachOnce ? changeBetween(former, tab) : null
+    const drawn = rowsOf(props, asked, this.rows, change ?? tab)
+    if (change) this.replace(change.former, drawn.rows)
+    else this.rows = drawn.rows
+    this.tell(new Set(drawn.changed))
+    if (change && isSameOrder(change)) return
+    const ids = new Set(idsOf(tab.blocks))
+    if (!this.isInOrder(ids)) this.groups.set(regroup(this.groups.get(), [...ids], blockInUse()))
   }
 
-  private isInOrder(): boolean {
-    const ids = this.rows.keys()
+  private replace(former: readonly DocBlock[], rows: Rows): void {
+    for (const { id } of former) this.rows.delete(id)
+    for (const [id, row] of rows) this.rows.set(id, row)
+  }
+
+  private tell(changed: ReadonlySet<string>): void {
+    if (changed.size === 0) return
+    for (const id of changed) this.listeners.get(id)?.()
+    for (const [groups, redraw] of this.groupListeners) {
+      if (groups.some(({ ids }) => ids.some((id) => changed.has(id)))) redraw()
+    }
+  }
+
+  private isInOrder(all: ReadonlySet<string>): boolean {
+    const ids = all.values()
     return (
       this.groups.get().every((group) => group.ids.every((id) => ids.next().value === id)) &&
       ids.next().done === true

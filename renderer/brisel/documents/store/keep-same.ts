@@ -8,18 +8,16 @@ function keepItems<Item extends { readonly id: string }>(
   next: readonly Item[],
   keep: (former: Item, next: Item) => Item,
 ): readonly Item[] {
-  if (former === next) return former
-  const { start, end } = commonEnds(former, next, (one, other) => one.id === other.id)
-  const between = former.slice(start, former.length - end).map((item) => [item.id, item] as const)
-  const known = new Map(between)
-  const shift = former.length - next.length
-  const items = next.map((item, at) => {
-    const isMoved = at >= start && at < next.length - end
-    const before = isMoved ? known.get(item.id) : former[at < start ? at : at + shift]
-    return before && before !== item ? keep(before, item) : item
+  // Most of them are the very same already.
+  const { start, end } = commonEnds(former, next, (one, other) => one === other)
+  const before = former.slice(start, former.length - end)
+  const known = new Map(before.map((item) => [item.id, item]))
+  const items = next.slice(start, next.length - end).map((item) => {
+    const same = known.get(item.id)
+    return same ? keep(same, item) : item
   })
-  const isSame = shift === 0 && items.every((item, at) => item === former[at])
-  return isSame ? former : items
+  const isSame = before.length === items.length && items.every((item, at) => item === before[at])
+  return isSame ? former : [...next.slice(0, start), ...items, ...next.slice(next.length - end)]
 }
 
 const keepItem = <Item>(former: Item, next: Item): Item =>
@@ -27,7 +25,8 @@ const keepItem = <Item>(former: Item, next: Item): Item =>
 
 function keepTab(former: DocTab, next: DocTab): DocTab {
   const blocks = keepItems(former.blocks, next.blocks, keepItem)
-  return keepItem(former, { ...next, blocks })
+  const tab = { ...next, blocks }
+  return blocks === former.blocks ? keepItem(former, tab) : tab
 }
 
 /**

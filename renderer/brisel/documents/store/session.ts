@@ -27,7 +27,7 @@ import { UndoStacks, type UndoDirection } from './undo-stacks'
 /** One document, as the server offers it. */
 export interface DocTransport {
   readonly fetchDoc: () => Promise<DocAnswer>
-  readonly followDoc: (handlers: StreamHandlers) => () => void
+  readonly followDoc: (handlers: StreamHandlers, clientId: string) => () => void
   readonly postDocOps: (batch: DocBatch) => Promise<SavedBatch>
   readonly fetchDocVersion: (rev: number) => Promise<DocRecord>
 }
@@ -100,12 +100,15 @@ export class DocSession {
   }
 
   open(): void {
-    this.stopFollowing ??= this.transport.followDoc({
-      onEvent: (event) => this.take(event),
-      onReconnect: () => void this.load().then(() => this.saver.retryNow()),
-      // Somebody has deleted it, or shares it no more.
-      onLost: (goesOn) => !goesOn && void this.load(),
-    })
+    this.stopFollowing ??= this.transport.followDoc(
+      {
+        onEvent: (event) => this.take(event),
+        onReconnect: () => void this.load().then(() => this.saver.retryNow()),
+        // Somebody has deleted it, or shares it no more.
+        onLost: (goesOn) => !goesOn && void this.load(),
+      },
+      this.clientId,
+    )
     void this.load()
   }
 

@@ -28,7 +28,7 @@ function openedDocument(project: string | null, id: string): Opened {
   const session = new DocSession(
     {
       fetchDoc: () => fetchDoc(project, id),
-      followDoc: (handlers) => followDoc(project, id, handlers),
+      followDoc: (handlers, clientId) => followDoc(project, id, clientId, handlers),
       postDocOps: (batch) => postDocOps(project, id, batch),
       fetchDocVersion: (rev) => fetchDocVersion(project, id, rev),
     },

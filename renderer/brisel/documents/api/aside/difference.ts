@@ -85,14 +85,11 @@ export function withDifference(former: unknown, difference: Difference): unknown
       return Object.fromEntries([...kept, ...changed])
     }
     case 'items': {
-      const items: unknown[] = areItems(former) ? [...former] : []
-      if (difference.moved) {
-        const { at, gone, ids } = difference.moved
-        const known = byId((items as Item[]).slice(at, at + gone))
-        const after = items.splice(at).slice(gone)
-        for (const id of ids) items.push(known.get(id))
-        for (const item of after) items.push(item)
-      }
+      const before = former as readonly Item[]
+      const { at, gone, ids } = difference.moved ?? { at: 0, gone: 0, ids: [] }
+      const known = byId(before.slice(at, at + gone))
+      const moved = ids.map((id) => known.get(id))
+      const items: unknown[] = [...before.slice(0, at), ...moved, ...before.slice(at + gone)]
       for (const [at, change] of difference.changed) items[at] = withDifference(items[at], change)
       return items
     }

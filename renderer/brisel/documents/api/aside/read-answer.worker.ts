@@ -3,12 +3,13 @@ import { readDocument } from '../../../../../shared/documents/read-document'
 import type { DocRecord } from '../../../../../shared/documents/document'
 import { parseRecord } from '../../../../../shared/json'
 import { differenceOf, type Difference } from './difference'
+import { textIn, type Text } from './text-in'
 
 export interface ReadCall {
   readonly id: number
   /** The document that the answer is about. Without a text, it was closed. */
   readonly about: string
-  readonly text?: string
+  readonly text?: Text
 }
 
 export interface ReadAnswer {
@@ -26,7 +27,7 @@ addEventListener('message', ({ data: { id, about, text } }: MessageEvent<ReadCal
     told.delete(about)
     return
   }
-  const record = parseRecord(text)
+  const record = parseRecord(textIn(text))
   const { doc, ...answer } = record ?? {}
   const next = readDocument(doc)
   const difference = next && differenceOf(told.get(about), next)

@@ -3,13 +3,14 @@ import { readDocument } from '../../../../../shared/documents/read-document'
 import { isRecord, parseRecord, type JsonRecord } from '../../../../../shared/json'
 import { withDifference } from './difference'
 import type { ReadAnswer, ReadCall } from './read-answer.worker'
+import { textIn, type Text } from './text-in'
 
-/** Shorter answers are read sooner than handed on. */
+/** Shorter answers are read sooner than handed on. In bytes, or in letters. */
 const LONG = 200_000
 
 interface Waiting {
   readonly about: string
-  readonly text: string
+  readonly text: Text
   readonly resolve: (answer: JsonRecord | null) => void
 }
 
@@ -49,7 +50,7 @@ function startWorker(): Worker {
     worker = null
     told.clear()
     // Slower, and the same.
-    for (const { text, resolve } of waiting.values()) resolve(parseRecord(text))
+    for (const { text, resolve } of waiting.values()) resolve(parseRecord(textIn(text)))
     waiting.clear()
   })
   return started
@@ -61,9 +62,10 @@ function startWorker(): Worker {
  */
 export function readAside(
   about: string,
-  text: string,
+  text: Text,
 ): JsonRecord | null | Promise<JsonRecord | null> {
-  if (text.length < LONG || typeof Worker === 'undefined') return parseRecord(text)
+  const length = typeof text === 'string' ? text.length : text.byteLength
+  if (length < LONG || typeof Worker === 'undefined') return parseRecord(textIn(text))
   worker ??= startWorker()
   lastCall += 1
   const call: ReadCall = { id: lastCall, about, text }
