@@ -1,12 +1,12 @@
 import { useRef } from 'react'
 import { useStore } from '../../lib/store'
+import { useMakingRoom } from '../components/common/use-making-room'
 import { FailureBoundary } from '../components/shell/FailureBoundary'
 import { ScreenFailed } from '../components/shell/screen-states'
 import { shownPlace } from '../state/beside'
 import { selection } from '../state/store/selection'
 import { besidePanes, useBesideLayout, type BesideKind } from './beside-panes'
 import { screens } from './screens'
-import { useMakingRoom } from './use-making-room'
 import './screen.css'
 
 /** The screen that the route names, and what stands beside it. */

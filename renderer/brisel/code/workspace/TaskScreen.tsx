@@ -2,6 +2,7 @@ import { useEffect, useEffectEvent, useRef } from 'react'
 import { useStore } from '../../../lib/store'
 import type { CodingSession } from '../../api/coding/records/session'
 import { isCodeTaskActive } from '../../lib/code-tasks/status'
+import { useMakingRoom } from '../../components/common/use-making-room'
 import { focusComposer } from '../../state/store/composer'
 import { CodeTaskDock } from '../composer/CodeTaskDock'
 import { useCodeTaskActions } from '../data/task-actions'
@@ -31,6 +32,8 @@ export function TaskScreen({ session }: { readonly session: CodingSession }) {
   const panels = [side, below, over].filter(
     (panel) => panel !== null && canOpenPanel(session, panel.name),
   )
+  const beside = panels.find((panel) => panel === side)
+  useMakingRoom(talk, beside?.name, session.id)
   return (
     <div className="code-task-screen">
       <div className="code-talk" ref={talk}>

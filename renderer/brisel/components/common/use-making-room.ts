@@ -1,7 +1,6 @@
 import { useEffect, useLayoutEffect, useRef, useState, type RefObject } from 'react'
-import { observeSize } from '../../lib/page/observe-size'
-import { usePrefersReducedMotion } from '../../ui'
-import type { BesideKind } from './beside-panes'
+import { observeSize } from '../../../lib/page/observe-size'
+import { usePrefersReducedMotion } from '../../../ui'
 
 const GLIDE = { duration: 180, easing: 'ease-out' }
 /** What stands in the middle of a conversation: its words, and the field below them. */
@@ -22,17 +21,18 @@ function glide(screen: HTMLElement, widthBefore: number): void {
 /**
  * A pane beside the screen takes its width at once: one that grew would have the words laid out anew in each
  * frame. They glide to their new place instead.
+ * @param pane which one stands there
  * @param place what the screen shows. Where that changes too, nothing moves
  * @returns whether the pane came while the person looked at the same
  */
 export function useMakingRoom(
   screen: RefObject<HTMLElement | null>,
-  column: BesideKind | undefined,
+  pane: string | undefined,
   place: unknown,
 ): boolean {
-  const [shown, setShown] = useState({ column, place, isSame: false })
-  if (shown.column !== column || shown.place !== place) {
-    setShown({ column, place, isSame: shown.place === place })
+  const [shown, setShown] = useState({ pane, place, isSame: false })
+  if (shown.pane !== pane || shown.place !== place) {
+    setShown({ pane, place, isSame: shown.place === place })
   }
   const isCalm = usePrefersReducedMotion()
   const width = useRef(0)
