@@ -96,7 +96,9 @@ function drawRow(row: Row, sheet: Sheet): HTMLElement {
   const drawn = element('tr')
   if (row.height) drawn.style.height = `${Math.round(row.height)}px`
   if (row.isHidden) drawn.hidden = true
-  drawn.append(element('th', '', String(row.number)))
+  const number = element('th', '', String(row.number))
+  number.scope = 'row'
+  drawn.append(number)
   const cells = new Map(row.cells.map((cell) => [cell.column, cell]))
   for (let column = 0; column < sheet.widths.length; column += 1) {
     if (sheet.covered.delete(`${row.number}:${column}`)) continue
@@ -121,18 +123,32 @@ function tableOf({ grid, widths }: Sheet, rows: readonly HTMLElement[]): HTMLTab
   return table
 }
 
-function drawHead(sheet: Sheet): HTMLElement {
+function drawNames({ widths, grid }: Sheet): HTMLElement {
   const names = element('tr')
   names.append(
     element('th'),
-    ...sheet.widths.map((_, index) =>
-      element('th', '', sheet.grid.columns[index]?.isHidden ? '' : columnName(index)),
-    ),
+    ...widths.map((_, index) => {
+      const name = element('th', '', grid.columns[index]?.isHidden ? '' : columnName(index))
+      name.scope = 'col'
+      return name
+    }),
     element('th', 'rest'),
   )
+  return names
+}
+
+function drawHead(sheet: Sheet): HTMLElement {
   const head = element('div', 'head')
-  head.append(tableOf(sheet, [names]))
+  head.ariaHidden = 'true'
+  head.append(tableOf(sheet, [drawNames(sheet)]))
   return head
+}
+
+/** Each block is a table for itself. Who hears it learns the columns from a row that nobody sees. */
+function drawHeard(sheet: Sheet): HTMLElement {
+  const heard = element('thead')
+  heard.append(drawNames(sheet))
+  return heard
 }
 
 /**
@@ -169,7 +185,7 @@ function drawOver(
   drawings: readonly Drawing[],
   widths: readonly number[],
 ) {
-  const rows = block.querySelectorAll('tr')
+  const rows = block.querySelectorAll<HTMLElement>('table > tr')
   const leftOf = (column: number) =>
     widths.slice(0, column).reduce((sum, width) => sum + width, NUMBERS_WIDTH)
   for (const { row, column, end, draw, ...size } of drawings) {
@@ -232,7 +248,7 @@ export function* drawTable(
     }
     const block = element('div', from <= frozen ? 'frozen' : 'block')
     block.style.containIntrinsicHeight = `auto ${Math.round(height)}px`
-    block.append(tableOf(sheet, drawn))
+    block.append(tableOf(sheet, [drawHeard(sheet), ...drawn]))
     all.append(block)
     ahead.observe(block)
     const here = drawings.filter(({ row }) => row >= from && row <= end)
