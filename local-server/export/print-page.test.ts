@@ -29,3 +29,18 @@ test.skipIf(!findPrinter())('a page has what its scripts write and draw', async 
   expect(blocks.map(({ kind }) => kind)).toEqual(['title', 'picture', 'picture', 'text'])
   expect(JSON.stringify(blocks.at(-1))).toContain('Total 42')
 })
+
+test.skipIf(!findPrinter()).each([
+  ['', '', false],
+  ['<style>.later:target { display: block }</style>', '', true],
+  [
+    '',
+    '<script>onkeydown = () => document.querySelector(".later").style.display = ""</script>',
+    true,
+  ],
+])('a hidden text stays where something can show it: %s%s', async (style, script, stays) => {
+  const page = `${style}<style>.later { display: none }</style><h1>One</h1><p class="later">Two</p>${script}`
+  const words = JSON.stringify(await pageWords((await finished(page)) ?? ''))
+  expect(words).toContain('One')
+  expect(words.includes('Two')).toBe(stays)
+})

@@ -30,8 +30,19 @@ export const printed = (html: string): Promise<Buffer | null> =>
 
 /** How long scripts may go on working, in the page's own time, which passes faster than ours. */
 const SCRIPT_MS = 5000
-/** What is drawn comes along as a picture, with the looks that the page gives it. Icons stay behind. */
-const KEEP_DRAWINGS = `<script>setTimeout(() => {
+/**
+ * What is drawn comes along as a picture, with the looks that the page gives it. Icons stay behind, and so does
+ * a hidden text that nothing in the page could ever show, as a slide or an answer may still be.
+ */
+const KEEP_WHAT_SHOWS = `<script>setTimeout(() => {
+  const shows = /:(?:target|checked|hover|focus|active|has|open|popover)|@media[^{]*print|@keyframes/
+  const isStill = document.querySelectorAll('script:not([type$=json])').length === 1
+    && !document.querySelector('[popovertarget], [commandfor], link[rel=stylesheet]')
+    && ![...document.querySelectorAll('*')].some((one) => one.getAttributeNames().some((name) => name.startsWith('on')))
+    && ![...document.querySelectorAll('style')].some((style) => shows.test(style.textContent))
+  const hidden = [...document.body.querySelectorAll('*:not(style)')]
+    .filter((one) => isStill && getComputedStyle(one).display === 'none')
+  for (const one of hidden) one.remove()
   const looks = ['fill', 'stroke', 'stroke-width', 'stroke-dasharray', 'opacity', 'font-size', 'font-family', 'font-weight', 'text-anchor', 'dominant-baseline']
   const addressOf = (drawn, { width, height }) => {
     if (drawn.localName === 'canvas') return drawn.toDataURL()
@@ -60,7 +71,7 @@ const KEEP_DRAWINGS = `<script>setTimeout(() => {
 
 /** A page as its scripts have left it, or null where that took too long. */
 export const finished = (html: string): Promise<string | null> =>
-  withPage(html + KEEP_DRAWINGS, (opened) =>
+  withPage(html + KEEP_WHAT_SHOWS, (opened) =>
     runBrowser(opened, [`--virtual-time-budget=${SCRIPT_MS}`, '--dump-dom']),
   )
 
