@@ -226,7 +226,8 @@ test('a colleague reviews what was shared in her own app', async () => {
   await mira.getByRole('button', { name: 'Comments, 1 open' }).click()
   await mira.getByText('These are last year’s prices').waitFor()
   expect(await viewer.getByRole('button', { name: /^Resolve:/ }).count()).toBe(0)
-  await mira.getByRole('button', { name: /^Resolve:/ }).click()
+  // On a busy machine, the browser still gives a press there to the page that has just made room for the panel.
+  await mira.getByRole('button', { name: /^Resolve:/ }).press('Enter')
   await viewer.getByText('No open comments').waitFor()
 
   // It is taken back while she looks at it.
