@@ -15,8 +15,15 @@ const BY_FILE = [
   ['go.mod', 'go test ./...'],
   ['pytest.ini', 'pytest'],
   ['pyproject.toml', 'pytest'],
+  ['conftest.py', 'pytest'],
   ['mix.exs', 'mix test'],
   ['Gemfile', 'bundle exec rake test'],
+] as const
+
+/** Files that are for more than tests say by these words that they are for them, too. */
+const BY_WORDS = [
+  ['tox.ini', '[pytest]', 'pytest'],
+  ['setup.cfg', '[tool:pytest]', 'pytest'],
 ] as const
 
 interface OwnCommands {
@@ -27,15 +34,19 @@ interface OwnCommands {
 /** The commands that a project names itself. */
 export async function ownCommands(folder: string): Promise<OwnCommands> {
   const holds = (name: string) => isFile(join(folder, name))
-  const written = await readFile(join(folder, 'package.json'), 'utf8').catch(() => '')
+  const textOf = (name: string) => readFile(join(folder, name), 'utf8').catch(() => '')
+  const written = await textOf('package.json')
   const names = [...scriptsIn(written).keys()].filter((name) => !/\s/.test(name))
   const found = await Promise.all(
     MANAGERS.map(async ([file, name]) => ((await holds(file)) ? name : '')),
   )
   const manager = found.find((name) => name !== '') ?? 'npm'
-  const others = await Promise.all(
-    BY_FILE.map(async ([file, line]) => ((await holds(file)) ? line : '')),
-  )
+  const others = await Promise.all([
+    ...BY_FILE.map(async ([file, line]) => ((await holds(file)) ? line : '')),
+    ...BY_WORDS.map(async ([file, words, line]) =>
+      (await textOf(file)).includes(words) ? line : '',
+    ),
+  ])
   return {
     tests: [
       ...(names.includes('test') ? [`${manager} test`, `${manager} run test`] : []),
