@@ -16,6 +16,8 @@ interface Edit {
   readonly next: string
 }
 
+const ANEW = 'To write all of it anew, remove it with a command first.'
+
 /** @param seen what was last read of each file: one that changed since must be read again */
 export async function changeFile(
   turn: Turn,
@@ -29,11 +31,15 @@ export async function changeFile(
   if (before === null && old !== '') {
     return no(`There is no file ${path}. To make it, leave old empty.`)
   }
+  if (before && old.trim() === '') {
+    return no(`${path} is there already: copy what you change from it into old. ${ANEW}`)
+  }
   const known = seen.get(place)
   if (before !== null && known !== undefined && known !== before) {
     return no(`${path} has changed since you read it. Read it again.`)
   }
-  const edited = before === null ? ({ ok: true, text: next } as const) : editText(before, old, next)
+  const isEmpty = before === null || (before === '' && old === '')
+  const edited = isEmpty ? ({ ok: true, text: next } as const) : editText(before, old, next)
   if (!edited.ok) return no(`Nothing was changed: ${edited.reason}`)
   if (!(await mayEdit(turn, path))) return no('The person does not allow this change.')
   // They may have thought about it for hours, and worked on the file meanwhile.
