@@ -4,11 +4,13 @@ import { changeFile } from './change'
 import { COMMAND_PATIENCE_MS, runCommand, shortened } from './command'
 import { no } from './done'
 import type { Done } from './done'
-import { listFiles, readLines, searchFiles } from './look'
+import { leadsToPerson, withoutNeedlessFolder } from './line-folder'
+import { listFiles, readLines, rememberNamed, searchFiles } from './look'
 import { ownCommands } from './own-commands'
 import { mayRun } from './permission'
 import { takenFromPerson } from './persons-git'
 import { OutsideError } from './place'
+import { runsOwnTests, tellsOfTests } from './test-runs'
 
 /** What an agent can do in a task's folder. All of it shows in the timeline. */
 export interface Bench {
@@ -46,28 +48,31 @@ const MOST_MINUTES = 60
 /** For a project's own tests. A server that was started by mistake holds a task for less. */
 const TEST_MINUTES = 15
 
-async function patienceFor(turn: Turn, command: string, minutes: number) {
-  const { tests } = await ownCommands(turn.session().workspace_path)
-  const isTest = tests.some((line) => `${command.trim()} `.startsWith(`${line} `))
+function patienceFor(isTest: boolean, minutes: number) {
   const wanted = Math.min(Math.max(minutes, isTest ? TEST_MINUTES : 0), MOST_MINUTES)
   return Math.max(wanted * MINUTE_MS, COMMAND_PATIENCE_MS)
 }
 
-async function runLine(turn: Turn, command: string, minutes: number): Promise<Done> {
+async function runLine(turn: Turn, given: string, minutes: number): Promise<Done> {
+  const command = withoutNeedlessFolder(turn.session(), given)
   if (command.trim() === '') return no('command is missing.')
   // At other levels the person sees the line first.
   const isUnseen = turn.session().permission_mode === 'full_access'
-  const reason = isUnseen ? takenFromPerson(command) : null
+  const reason =
+    leadsToPerson(turn.session(), command) ?? (isUnseen ? takenFromPerson(command) : null)
   if (reason !== null) return no(reason)
   if (!(await mayRun(turn, command))) {
     return no('The person does not allow this command. Go another way, or say what it is for.')
   }
   const about = { type: 'command', title: command, item_id: randomUUID() } as const
   turn.tell({ ...about, phase: 'started', data: { command } })
+  await rememberNamed(turn, command)
+  const { tests } = await ownCommands(turn.session().workspace_path)
   const { code, output, isLate } = await runCommand(command, {
     cwd: turn.session().workspace_path,
     signal: turn.signal,
-    patienceMs: await patienceFor(turn, command, minutes),
+    patienceMs: patienceFor(runsOwnTests(command, tests), minutes),
+    isWhole: tellsOfTests(command, tests),
     variables: await turn.variables(),
   })
   const data = { command, aggregatedOutput: output, exitCode: code }

@@ -25,6 +25,8 @@ interface CommandOptions {
   readonly cwd: string
   readonly signal: AbortSignal
   readonly patienceMs?: number
+  /** A line fails where any part of a pipe does, as tests do that are cut to their last lines. */
+  readonly isWhole?: boolean
   /** What the project sets for its programs. */
   readonly variables: Readonly<Record<string, string>>
 }
@@ -38,8 +40,15 @@ const GUARDED = '(read _ <&3; kill -9 -$$) >/dev/null 2>&1 & exec 3<&-; exec "$@
 /** A line for the shell, or a program with its arguments. */
 type Command = string | readonly string[]
 
-function guarded(command: Command): Startable {
-  const words = typeof command === 'string' ? ['/bin/sh', '-c', command] : command
+/** Agents write their lines for bash, which the plain shell of many systems is not. */
+function inShell(line: string, isWhole: boolean): readonly string[] {
+  const bash = findProgram('bash')
+  if (bash === undefined) return ['/bin/sh', '-c', line]
+  return [bash, ...(isWhole ? ['-o', 'pipefail'] : []), '-c', line]
+}
+
+function guarded(command: Command, isWhole: boolean): Startable {
+  const words = typeof command === 'string' ? inShell(command, isWhole) : command
   return { file: '/bin/sh', args: ['-c', GUARDED, 'sh', ...words], options: {} }
 }
 
@@ -77,10 +86,11 @@ export async function runToItsEnd(
   return result
 }
 
-function start(command: Command, { cwd, signal, patienceMs, variables }: CommandOptions) {
+function start(command: Command, options: CommandOptions) {
+  const { cwd, signal, patienceMs, isWhole = false, variables } = options
   return new Promise<CommandResult>((resolve) => {
     const isWindows = process.platform === 'win32'
-    const program = isWindows ? onWindows(command, cwd) : guarded(command)
+    const program = isWindows ? onWindows(command, cwd) : guarded(command, isWhole)
     const child = spawn(program.file, program.args, {
       ...program.options,
       cwd,

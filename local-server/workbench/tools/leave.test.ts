@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { canBeAllowed, placesNamedBy, wordsBeyond } from './leave'
+import { canBeAllowed, placesNamedBy, withoutCut, wordsBeyond } from './leave'
 
 it.each([
   ['npm test', 'npm test a.test.js', ['a.test.js']],
@@ -37,6 +37,11 @@ it.each([
 ])('%j can’t be allowed for a whole task', (line) => {
   expect(canBeAllowed(line)).toBe(false)
   expect(wordsBeyond('npm test', line)).toBeNull()
+})
+
+it('what only shortens the output is no other command', () => {
+  expect(withoutCut('npm test 2>&1 | tail -n 20')).toBe('npm test')
+  expect(canBeAllowed(withoutCut('npm test | tail -f /etc/passwd'))).toBe(false)
 })
 
 it.each([

@@ -40,6 +40,13 @@ const programOf = (word = '') =>
     .replace(/^.*\//, '')
     .replace(/\.(exe|cmd|bat)$/, '')
 
+/** A line without what only shortens its output. */
+export const withoutCut = (line: string): string =>
+  line
+    .trim()
+    .replace(/\s*\|\s*(tail|head)(\s+-(n\s*)?\d+)?$/, '')
+    .replace(/\s+2>&1$/, '')
+
 /** Whether a line can be allowed for a whole task. */
 export const canBeAllowed = (line: string): boolean => (wordsOf(line)?.length ?? 0) > 0
 

@@ -89,6 +89,19 @@ export async function readLines(
   return yes(told)
 }
 
+/** A command can read the person's files, too. */
+export async function rememberNamed(turn: Turn, line: string) {
+  const sources = turn.session().workspaces.map((folder) => folder.source_path)
+  const words = (line.match(/"[^"]*"|'[^']*'|[^\s;&|()<>]+/g) ?? []).map((word) =>
+    word.replaceAll(/["']/g, ''),
+  )
+  for (const place of new Set(words)) {
+    if (!sources.some((source) => place.startsWith(join(source, '/')))) continue
+    const file = await readTextFile(place).catch(() => null)
+    if (file?.kind === 'text') await rememberTheirs(turn, place, file.text)
+  }
+}
+
 /** Who has read the person's version of a file can merge it with their own. */
 async function rememberTheirs(turn: Turn, place: string, text: string) {
   for (const folder of turn.session().workspaces) {

@@ -1,7 +1,8 @@
 import { versionOf } from '../git/hand-over'
 import type { Session } from '../records'
 import type { Turn } from '../turn'
-import { canBeAllowed, placesNamedBy, wordsBeyond } from './leave'
+import { canBeAllowed, placesNamedBy, withoutCut, wordsBeyond } from './leave'
+import { splitFolder } from './line-folder'
 import { ownCommands } from './own-commands'
 import { runsWhatWasThere, scriptsRunBy } from './package-scripts'
 import { placeIn } from './place'
@@ -19,14 +20,17 @@ export async function mayEdit(turn: Turn, path: string): Promise<boolean> {
 }
 
 export async function mayRun(turn: Turn, command: string): Promise<boolean> {
-  const line = command.trim()
+  const line = withoutCut(command)
   const session = turn.session()
   if (session.permission_mode === 'read_only') return false
   if (session.permission_mode === 'full_access') return true
   if (session.permission_mode === 'workspace' && (await isOwnCommand(session, line))) return true
-  const scripts = await scriptsRunBy(session, line)
+  const { place, rest } = splitFolder(line)
+  const scripts = await scriptsRunBy(session, rest)
+  const isInside = place === null || (await staysInside(session, [place]))
+  const canStay = isInside && canBeAllowed(rest)
   const mark = scripts.length > 0 ? versionOf(Buffer.from(scripts.join('\n'))) : ''
-  if (await isAllowed(session, line, mark)) return true
+  if (isInside && (await isAllowed(session, line, mark))) return true
   const decision = await turn.askLeave({
     kind: 'command',
     title: 'Run this command?',
@@ -34,9 +38,9 @@ export async function mayRun(turn: Turn, command: string): Promise<boolean> {
     detail: [command, ...[...new Set(scripts)].map((script) => `> ${script}`)].join('\n'),
     cwd: session.workspace_path,
     risk: 'It runs with your own rights on this computer.',
-    allow_session: canBeAllowed(line),
+    allow_session: canStay,
   })
-  if (decision === 'approve_session' && canBeAllowed(line)) {
+  if (decision === 'approve_session' && canStay) {
     const allowed = mark === '' ? line : `${line}\n${mark}`
     turn.keep({ allowed_commands: [...turn.session().allowed_commands, allowed] })
   }

@@ -1,15 +1,10 @@
+import { commandsIn } from './shell-line'
+
 const STASH =
   'Nothing was done: Git’s stash is the person’s, and every copy shares it. `git stash create` keeps changes without it and prints their commit; `git stash apply COMMIT` brings them back.'
 const SETTINGS =
   'Nothing was done: Git’s settings are the person’s, and every copy shares them. `git -c NAME=VALUE …` sets one for a single command.'
 
-const QUOTED = /'[^']*'|"(?:\\.|[^"\\])*"/g
-/** A file that is written like this may well tell of such commands. */
-const HERE_TEXT = /<<-?\s*(['"]?)(\w+)\1(.*)\n[\s\S]*?\n\t*\2$/gm
-const IN_SHELL = /\b(?:ba|da|z)?sh\s+-\w*c\s+(['"])([\s\S]*?)\1/g
-const REDIRECTION = /\d?[<>]+&?\s*\S+/g
-
-const BEFORE_PROGRAM = /^(\w+=.*|if|then|else|elif|while|until|do|!|time|env|exec|command)$/
 /** Options of Git's own whose value is the next word. */
 const HAS_VALUE = /^(-C|-c|--git-dir|--work-tree|--namespace)$/
 
@@ -24,13 +19,8 @@ const NAMES_FILE = /^(-f|--file|--blob)(=|$)/
  * doesn't count: tools that check a commit use the stash with care.
  */
 export function takenFromPerson(line: string): string | null {
-  const plain = line
-    .replaceAll(HERE_TEXT, '$3')
-    .replaceAll(IN_SHELL, ';$2;')
-    .replaceAll(QUOTED, 'text')
-    .replaceAll(REDIRECTION, '')
-  for (const command of plain.split(/[;&|\n(){}`]/)) {
-    const [action, ...rest] = wordsForGit(command)
+  for (const { words } of commandsIn(line)) {
+    const [action, ...rest] = wordsForGit(words)
     if (action === 'stash' && !LEAVES_STASH.test(rest[0] ?? '')) return STASH
     if (action === 'config' && writesSetting(rest)) return SETTINGS
   }
@@ -38,11 +28,9 @@ export function takenFromPerson(line: string): string | null {
 }
 
 /** What Git is told to do, with all that follows; nothing where another program is called. */
-function wordsForGit(command: string): readonly string[] {
-  const words = command.trim().split(/\s+/)
-  const program = words.findIndex((word) => !BEFORE_PROGRAM.test(word))
-  if (!/^(.*\/)?git(\.exe)?$/.test(words[program] ?? '')) return []
-  let at = program + 1
+function wordsForGit([program = '', ...words]: readonly string[]): readonly string[] {
+  if (!/^(.*\/)?git(\.exe)?$/.test(program)) return []
+  let at = 0
   while (words[at]?.startsWith('-')) at += HAS_VALUE.test(words[at] ?? '') ? 2 : 1
   return words.slice(at)
 }

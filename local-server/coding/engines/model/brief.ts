@@ -34,7 +34,7 @@ export async function systemFor(session: Session): Promise<string> {
     session.task_mode === 'plan' ? PLAN : TASK,
     tests[0] ? `The project’s tests run with: ${tests[0]}` : '',
     sources &&
-      `You work in a copy. The person’s own folder can be read, but not changed: ${sources}`,
+      `You work in a copy, where each command begins: ${folder}\nThe person’s own folder can be read with read, but not changed: ${sources}`,
     guide && `The project says:\n${shortened(guide, LONGEST_GUIDE)}`,
     links.length > 0 ? `The task is about:\n${links.join('\n\n')}` : '',
   ]

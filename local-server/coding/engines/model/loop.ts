@@ -3,6 +3,7 @@ import type { ModelResult } from '../../../models/model'
 import type { Session } from '../../../workbench/records'
 import { openBench } from '../../../workbench/tools/bench'
 import { no } from '../../../workbench/tools/done'
+import { hasWritten } from '../../../workbench/tools/files'
 import { ownCommands } from '../../../workbench/tools/own-commands'
 import { TurnFailure } from '../../../workbench/turn'
 import type { Engine, Turn } from '../../../workbench/turn'
@@ -31,7 +32,8 @@ export const modelEngine =
   async (turn) => {
     const session = turn.session()
     const isPlan = session.task_mode === 'plan'
-    const progress = openProgress((await ownCommands(session.workspace_path)).tests)
+    const { tests } = await ownCommands(session.workspace_path)
+    const progress = openProgress(isPlan ? [] : tests, (since) => hasWritten(turn.session(), since))
     const message = await userMessageFor(session, turn.message())
     const isOwn = setting.connection.type === 'openai_compatible'
     const talk = openTalk([...historyOf(turn.earlier()), message], isOwn ? ROOM.own : ROOM.hosted)
@@ -54,8 +56,8 @@ export const modelEngine =
       for (const steer of steers) talk.add(await userMessageFor(session, steer))
       if (heard.calls.length > 0 || steers.length > 0) continue
       if (heard.isCut) talk.say('Your answer was cut off. Go on in smaller steps.')
-      else if (progress.isUnchecked() && progress.askOnce()) talk.say(UNCHECKED)
-      else return finish(turn, heard, isPlan, progress.isUnchecked())
+      else if ((await progress.isUnchecked()) && progress.askOnce()) talk.say(UNCHECKED)
+      else return finish(turn, heard, isPlan, await progress.isUnchecked())
     }
     throw new TurnFailure('round_cap', `The task was not done after ${rounds} steps.`)
   }
@@ -90,7 +92,7 @@ const DONE_BEFORE =
   'You did exactly this before, and it came to the same. Try something else, or say what is in the way.'
 
 const UNCHECKED =
-  'You have changed files and not run the tests since, or they failed. Run them now. If they cannot pass, say why.'
+  'You have changed files and not run the tests since, or they failed. Run them now, as the last of a command. If they cannot pass, say why.'
 
 function finish(turn: Turn, { text }: Heard, isPlan: boolean, isUnchecked: boolean) {
   if (text.trim() === '') throw new TurnFailure('empty_answer', 'The model sent an empty answer.')

@@ -3,31 +3,36 @@ import type { ModelCall } from '../../../models/model'
 import { watchSteps } from '../../../models/repeats'
 import type { Progress } from '../../../models/repeats'
 import type { Done } from '../../../workbench/tools/done'
-
-const IS_TEST = /\b(test|tests|spec|check|pytest|vitest|jest|mocha)\b/
+import { tellsOfTests } from '../../../workbench/tools/test-runs'
 
 /**
  * Watches whether a model gets on: steps that come to the same again and again lead nowhere, and a
  * change is done only when the tests have passed after it.
  */
-export function openProgress(tests: readonly string[]) {
+export function openProgress(
+  tests: readonly string[],
+  hasWritten: (since: number) => Promise<boolean>,
+) {
   let steps = watchSteps(1)
-  let isUnchecked = false
+  let hasFailed = false
+  let mayHaveWritten = false
+  let checkedAt = Date.now()
   let hasAsked = false
   return {
     note({ name, args }: ModelCall, { ok, text: told }: Done): Progress {
       // Times and counts differ from run to run.
       const step = JSON.stringify([name, args, told.replaceAll(/\d+(\.\d+)?/g, '0')])
       const seen = steps(step)
-      const command = trimmed(args.command)
-      if (name === 'edit' && ok) {
-        steps = watchSteps(1)
-        isUnchecked = tests.length > 0
+      if (name === 'edit' && ok) steps = watchSteps(1)
+      if (name === 'edit' || name === 'run') mayHaveWritten = true
+      if (name === 'run' && tellsOfTests(trimmed(args.command), tests)) {
+        hasFailed = !ok
+        if (ok) [checkedAt, mayHaveWritten] = [Date.now(), false]
       }
-      if (name === 'run' && (tests.includes(command) || IS_TEST.test(command))) isUnchecked = !ok
       return seen
     },
-    isUnchecked: () => isUnchecked,
+    isUnchecked: async () =>
+      hasFailed || (mayHaveWritten && tests.length > 0 && (await hasWritten(checkedAt))),
     /** Whether this is the first time. */
     askOnce() {
       const isFirst = !hasAsked

@@ -64,7 +64,7 @@ export const TOOLS: readonly CodingTool[] = [
   {
     name: 'run',
     description:
-      'Runs a shell command in the project, such as its tests. It has no keyboard, and two minutes if you give it no more.',
+      'Runs a shell command in the project, such as its tests. It has no keyboard, and two minutes if you give it no more. What it leaves in the background ends with it.',
     parameters: schema({ command: TEXT, minutes: { type: 'integer' } }, ['command']),
     isLook: false,
     use: (bench, args) => bench.run(asText(args.command), Number(args.minutes) || 0),
