@@ -6,7 +6,7 @@ import { isCollapsible } from '../../state/navigation'
 import { sidebarCollapsed, workspace } from '../../state/store/frame'
 import { selection } from '../../state/store/selection'
 import { isTalkInView } from '../../state/store/shown-conversation'
-import { isLineFree } from '../../state/voice/call-state'
+import { isTalking } from '../../state/voice/call-state'
 
 /** In the sidebar, over the page where that is away, within a task on a phone, or above all of that. */
 export type CallPlace = 'sidebar' | 'page' | 'task' | 'top'
@@ -18,13 +18,13 @@ export function useCallPlace(): CallPlace {
   const canCollapse = isCollapsible(route, shown)
   const isCollapsed = useStore(sidebarCollapsed) && canCollapse
   const isInTask = useStore(isTalkInView)
+  const isOnLine = useStore(isTalking)
   const isBehind = useIsPageBehind()
   const isBrowserOver = useStore(isBrowserOnTop) && shown === 'brisel'
-  const isFree = useStore(isLineFree)
   // On a phone, a task's browser has a sign of the call itself.
   const isCovered = isBehind || (isBrowserOver && !(isMobile && isInTask))
   // Whoever is on the line sees it, and can hang up.
-  if (!isFree && isCovered) return 'top'
+  if (isOnLine && isCovered) return 'top'
   if (isMobile) return isInTask ? 'task' : 'page'
   return isNarrow || isCollapsed ? 'page' : 'sidebar'
 }

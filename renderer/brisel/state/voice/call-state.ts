@@ -49,5 +49,11 @@ export const isLineFree: Readable<boolean> = {
   subscribe: callState.subscribe,
 }
 
+/** Somebody is listened to. A sample of a voice hears nobody. */
+export const isTalking: Readable<boolean> = {
+  get: () => !isLineFree.get() && !callState.get().previewing,
+  subscribe: callState.subscribe,
+}
+
 /** The agent hung up while it worked, and calls when it is done. */
 export const isCallBackDue = createStore(false)
