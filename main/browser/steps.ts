@@ -31,6 +31,8 @@ type StepOf<Action extends BrowserStep['action']> = Extract<
 
 const SCROLL_AGAIN_MS = 150
 const SCROLL_ROUNDS = 3
+/** Further than that nobody turns the wheel: in a long page it would take more time than a step has. */
+const FURTHEST_WHEEL_PX = 10_000
 
 /** How often a press follows a page that moves under the pointer. */
 const POINT_ROUNDS = 3
@@ -107,6 +109,7 @@ async function bringIntoView(host: StepHost, input: AgentInput, id: number): Pro
     const { box, viewport } = seen
     const centre = centreOf(viewport)
     const [dx, dy] = [box.x + box.width / 2 - centre.x, box.y + box.height / 2 - centre.y]
+    if (Math.max(Math.abs(dx), Math.abs(dy)) > FURTHEST_WHEEL_PX) break
     await input.wheel(centre, dx, dy)
     await host.pacing.sleep(SCROLL_AGAIN_MS)
     seen = await locate(false)

@@ -14,7 +14,8 @@ const PAGE = `<!doctype html><meta charset=utf-8><title>Mill</title><img src="/n
   <button style="display:block;width:200px" onclick="document.title = 'Paid'">Pay now</button>
   <input type=date aria-label=Delivery>
   <iframe title=PayPal srcdoc="<button onclick=&quot;top.document.title = 'Paid'&quot;>Pay 100</button>"></iframe>
-  <table>${Array.from({ length: ROWS }, (_, index) => row(index + 1)).join('')}</table>`
+  <table>${Array.from({ length: ROWS }, (_, index) => row(index + 1)).join('')}</table>
+  <button onclick="document.title = 'Mill, in sacks'">By the sack</button>`
 
 async function startSite(): Promise<string> {
   // Its picture never comes.
@@ -43,6 +44,8 @@ test('an agent presses, fills and reads what it means to', async () => {
     (find) =>
       calls('act_on_page', { action: 'type', element: find('Delivery'), text: '2027-03-01' }),
     (find) => calls('act_on_page', { action: 'click', element: find('PayPal') }),
+    // It lies further away than anybody turns the wheel.
+    (find) => calls('act_on_page', { action: 'click', element: find('By the sack') }),
   ]
   let page = ''
   const { url: model, seen } = await startTestProvider((body) => {
@@ -68,6 +71,7 @@ test('an agent presses, fills and reads what it means to', async () => {
   expect(told[1]).toContain('would get to button "Pay now"')
   expect(told[2]).toContain('"Delivery" (holds "2027-03-01")')
   expect(told[3]).toContain('did not approve')
+  expect(told[4]).toContain('titled "Mill, in sacks"')
   expect(told.at(-1)).toContain(`Lot ${ROWS}`)
   expect(told.join()).not.toContain('"Paid"')
 })
