@@ -7,18 +7,22 @@ import { connectPage, push } from '../system/ipc'
 import { getIconPath } from './app-icon'
 import { appMenu } from './app-menu'
 import { followLanguage, texts } from '../system/language'
+import { endsWithin } from '../system/quit-flush'
 import { mainWindowWebPreferences } from './page-bridge'
 import { choosePage } from './page-choice'
 import { followPageDialogs } from './page-dialogs'
 import { reviveDeadPage } from './page-life'
 import { pageRules } from './page-rules'
-import { followPageStorage } from './page-storage'
+import { followPageStorage, savePage } from './page-storage'
 import { guardServerRequests } from './server-requests'
 import { installHideOnClose } from './window-close'
 
 /** The cover over the loading page fades once the window is seen, or nobody would see it fade. */
 const VEIL_DELAY_MS = 140
 const LIFT_VEIL = `document.getElementById('boot-veil')?.classList.add('boot-veil--fade')`
+
+/** A page that hangs keeps nobody from closing. */
+const SAVE_CEILING_MS = 1500
 
 interface MainWindowOptions {
   readonly shell: Shell
@@ -54,6 +58,11 @@ export async function createWindow({
   const endServices = startServices(window)
   void restoreAppIcon(showAppIcon)
   installHideOnClose(window, process.platform, isQuitting)
+  // By the time that the app ends behind its window, no page is left that could be asked to save.
+  window.onCloseRequest(async () => {
+    if (!isQuitting()) await endsWithin(savePage(), SAVE_CEILING_MS)
+    return true
+  })
 
   const guard = guardDocumentPreviewFrames(window.main)
   const endRequests = guardServerRequests(shell, window, apiPort, guard)

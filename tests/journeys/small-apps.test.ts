@@ -191,6 +191,7 @@ test('a small app that saves only when it is closed does so when the whole app e
     await shown(app)
     await app.press('Tab')
     await app.type('Rained all day')
+    expect(await app.close()).toBe(0)
   })
   const files = await readdir(home, { recursive: true })
   const kept = files.find((name) => /page-content.[^/]+\.json$/.test(name)) ?? ''

@@ -45,8 +45,10 @@ export interface JourneyApp {
   workedMs(): Promise<number>
   /** What the page's scripts hold, without what they have let go. */
   heldBytes(): Promise<number>
-  /** Ends the app as a person does, and answers its exit code. */
+  /** Ends the app as the system does at a log-out, and answers its exit code. */
   quit(): Promise<number | null>
+  /** Ends it by its window, as people do. */
+  close(): Promise<number | null>
   kill(signal: NodeJS.Signals): Promise<void>
   /** Ends everything at once and without a word, as a power cut does: the app, its browser, its server. */
   crash(): Promise<void>
@@ -365,6 +367,10 @@ function endings(child: ChildProcess) {
       else if (runs) child.kill('SIGTERM')
       return ended
     },
+    async close() {
+      closeWindow(child)
+      return ended
+    },
     async kill(signal: NodeJS.Signals) {
       child.kill(signal)
       await ended
@@ -376,7 +382,7 @@ function endings(child: ChildProcess) {
   }
 }
 
-/** Windows knows no signal that asks a program to end. One that has no window yet hears nothing. */
+/** All that there is on Windows, which knows no signal that asks a program to end. One without a window hears nothing. */
 function closeWindow(child: ChildProcess): void {
   if (child.connected) child.send({ id: 0, method: 'Window.close' })
   setTimeout(() => child.kill(), 20_000).unref()
