@@ -65,12 +65,14 @@ async function runTest(folder: string, line: string): Promise<Check> {
   }
 }
 
-/** Its paths as a person knows them, from the project's folder on. */
+/** Its paths as a person knows them, from the project's folder on. Test runners double Windows' backslashes. */
 const withoutFolder = (output: string, folder: string) =>
-  [`file://${folder}/`, pathToFileURL(folder + sep).href, folder + sep].reduce(
-    (text, start) => text.replaceAll(start, ''),
-    output,
-  )
+  [
+    `file://${folder}/`,
+    pathToFileURL(folder + sep).href,
+    (folder + sep).replaceAll('\\', '\\\\'),
+    folder + sep,
+  ].reduce((text, start) => text.replaceAll(start, ''), output)
 
 /** How test runners begin what they say of a test that failed. */
 const FAILED = /^\s*(?:not ok \d+ - |[✖✕×] |FAIL(?:ED)?:? )(.+)/m
