@@ -1,6 +1,7 @@
 import { useTexts } from '../../../lib/i18n'
 import { Button, IconButton } from '../../../ui'
 import type { CodingSession } from '../../api/coding/records/session'
+import { type News, SaidNews } from '../../components/common/SaidNews'
 import { taskAttentionOf } from './task-attention'
 import './attention.css'
 
@@ -13,6 +14,19 @@ interface CodeTaskAttentionBarProps {
   readonly onSelect: (id: string) => void
 }
 
+/** The tasks whose agents can't go on without the person. */
+const questionsOf = (
+  sessions: readonly CodingSession[],
+  selectedId: string | null,
+): readonly News[] =>
+  sessions.flatMap((session) => {
+    const { id, title, pending_question: question, pending_approval: approval } = session
+    const attention = question || approval ? taskAttentionOf(session) : null
+    if (!attention) return []
+    const { key, message } = attention
+    return [{ key: `${id} ${key}`, words: `${title}: ${message}`, isInView: id === selectedId }]
+  })
+
 /** How many other tasks wait for the person, and the way to the first of them. */
 export function CodeTaskAttentionBar(props: CodeTaskAttentionBarProps) {
   const { sessions, selectedId, hasNotifications } = props
@@ -24,6 +38,7 @@ export function CodeTaskAttentionBar(props: CodeTaskAttentionBarProps) {
   const count = waiting.length
   return (
     <fieldset className="task-attention" aria-label={t('taskAttention.bar.ariaLabel')}>
+      <SaidNews news={questionsOf(sessions, selectedId)} />
       {first && (
         <Button
           variant="subtle"
