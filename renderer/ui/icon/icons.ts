@@ -20,7 +20,6 @@ import {
   Building2,
   Calendar,
   ChartColumn,
-  ChartLine,
   Check,
   ChevronDown,
   ChevronLeft,
@@ -59,7 +58,6 @@ import {
   GitBranch,
   GitCommitHorizontal,
   GitMerge,
-  GitPullRequest,
   Globe,
   GripVertical,
   Hash,
@@ -129,7 +127,6 @@ import {
   Sparkles,
   Square,
   SquareCheck,
-  SquarePen,
   SquareTerminal,
   Star,
   Sun,
@@ -148,8 +145,6 @@ import {
   WifiOff,
   Wrench,
   X,
-  ZoomIn,
-  ZoomOut,
 } from 'lucide-react'
 
 /**
@@ -176,7 +171,6 @@ export const icons = {
   calendar: Calendar,
   card: CreditCard,
   chartColumn: ChartColumn,
-  chartLine: ChartLine,
   chat: MessageCircle,
   chats: MessagesSquare,
   check: Check,
@@ -243,7 +237,6 @@ export const icons = {
   moon: Moon,
   more: Ellipsis,
   mouse: Mouse,
-  newTask: SquarePen,
   offline: WifiOff,
   openFolder: FolderOpen,
   palette: Palette,
@@ -264,7 +257,6 @@ export const icons = {
   pointer: MousePointer2,
   power: Power,
   profile: CircleUser,
-  pullRequest: GitPullRequest,
   quote: Quote,
   redo: Redo2,
   refresh: RefreshCw,
@@ -306,8 +298,6 @@ export const icons = {
   voice: AudioLines,
   warning: TriangleAlert,
   wrench: Wrench,
-  zoomIn: ZoomIn,
-  zoomOut: ZoomOut,
 } as const
 
 export type IconName = keyof typeof icons

@@ -28,9 +28,7 @@ export function renderSelectOptions(entries: readonly SelectEntry[]): ReactNode 
         {entry.icon}
         <span className="option-text">
           <SelectBase.ItemText>{entry.label}</SelectBase.ItemText>
-          {entry.description && (
-            <span className="option-second option-about">{entry.description}</span>
-          )}
+          {entry.description && <span className="option-second">{entry.description}</span>}
         </span>
         {entry.meta !== undefined && <span className="option-hint">{entry.meta}</span>}
         <Icon of="check" size={12} className="option-check" />
