@@ -2,6 +2,7 @@ import { rm } from 'node:fs/promises'
 import { setTimeout as wait } from 'node:timers/promises'
 import { startApp, type JourneyApp } from '../journeys/tools/app'
 import { setUp } from '../journeys/tools/set-up-home'
+import { untilQuiet, workOf } from './tools/app-document'
 import type { Measured } from './tools/page'
 import { LONGEST_TASK_MS, longestAt95, valueAt, type Task } from './tools/tasks'
 
@@ -22,24 +23,6 @@ async function startTask(app: JourneyApp, message: string): Promise<void> {
   await app.see(`${FIELD}:focus`)
   await app.type(message)
   await app.press('Enter')
-}
-
-/** Until the page has nothing more to do. Answers for how long it has worked in all. */
-async function untilQuiet(app: JourneyApp): Promise<number> {
-  let worked = await app.workedMs()
-  for (let quiet = 0; quiet < 3;) {
-    await wait(300)
-    const now = await app.workedMs()
-    quiet = now - worked < 10 ? quiet + 1 : 0
-    worked = now
-  }
-  return worked
-}
-
-async function costOf(app: JourneyApp, work: () => Promise<void>): Promise<number> {
-  const before = await untilQuiet(app)
-  await work()
-  return (await untilQuiet(app)) - before
 }
 
 /** What a key waits for until its picture is there, in the time that the page's thread works. */
@@ -75,7 +58,7 @@ async function costOfOpening(app: JourneyApp): Promise<number> {
   await app.see(FIELD)
   await app.evaluate(SHOW_ALL)
   await open('/scenario report again') // everything is loaded and warm
-  return costOf(app, () => open('/scenario report'))
+  return workOf(app, () => open('/scenario report'))
 }
 
 async function measure(app: JourneyApp): Promise<readonly Measured[]> {
@@ -83,7 +66,7 @@ async function measure(app: JourneyApp): Promise<readonly Measured[]> {
   await startTask(app, '/scenario hello')
   await app.see('Copy response')
 
-  const streamed = await costOf(app, async () => {
+  const streamed = await workOf(app, async () => {
     await startTask(app, '/scenario report')
     await app.see('Week')
     while (await app.evaluate<boolean>(IS_ANSWERING)) await wait(200)

@@ -36,7 +36,10 @@ export interface Thread {
 }
 
 /** An issue on the practice GitHub or Linear. Its id is its address. */
-export interface Issue extends Item {
+export type Issue = Item & Topic
+
+/** What a task can be about. */
+export interface Topic {
   readonly provider: 'github' | 'linear'
   readonly external_id: string
   readonly title: string

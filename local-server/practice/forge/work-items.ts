@@ -1,20 +1,11 @@
 import type { Issues } from './issues'
 import type { PullRequests } from './pull-requests'
-import type { Comment, PullRequest } from './records'
+import type { Comment, PullRequest, Topic } from './records'
 
 /** Something that a task can be about: an issue, or a pull request. */
-export interface WorkItem {
-  readonly provider: 'github' | 'linear'
+export interface WorkItem extends Topic {
   readonly kind: 'issue' | 'pull_request'
   readonly url: string
-  readonly external_id: string
-  readonly title: string
-  readonly body: string
-  readonly state: string
-  readonly author: string
-  readonly isMine: boolean
-  readonly comments: readonly Comment[]
-  readonly updated_at: string
 }
 
 export interface WorkItems {
