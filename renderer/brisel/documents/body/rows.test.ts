@@ -21,7 +21,9 @@ const START = blocksOf(
   'numbered',
   'numbered',
   'numbered',
+  'paragraph',
   'table',
+  'paragraph',
   'chart',
   'paragraph',
 )
@@ -31,11 +33,11 @@ const item = createBlock('numbered', { id: 'new' })
 test.each<readonly [string, readonly DocBlock[]]>([
   ['a line between two lists is gone', START.toSpliced(3, 1)],
   ['a line parts a list', START.toSpliced(5, 0, line)],
-  ['an item is added', START.toSpliced(4, 0, item)],
+  ['an item is added within a list', START.toSpliced(6, 0, item)],
   ['a line at the start', [line, ...START]],
   ['a line at the end', [...START, line]],
   ['the last line is gone', START.slice(0, -1)],
-  ['a table changes that a chart draws from', START.with(7, createBlock('table', { id: 'b7' }))],
+  ['a table changes that a chart draws from', START.with(8, createBlock('table', { id: 'b8' }))],
   ['blocks changed places', [...START.slice(4), ...START.slice(0, 4)]],
   ['one is left', START.slice(0, 1)],
   ['nothing is left', []],
