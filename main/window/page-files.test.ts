@@ -6,7 +6,7 @@ import { join } from 'node:path'
 import { Readable } from 'node:stream'
 import { text } from 'node:stream/consumers'
 import { afterAll, expect, test } from 'vitest'
-import { pageFile, readPageFile, servePageFromDevServer } from './page-files'
+import { pageFile, readPageFile, servePageFromDevServer, withScriptsAhead } from './page-files'
 
 const folder = mkdtempSync(join(tmpdir(), 'brisel-page-'))
 mkdirSync(join(folder, 'renderer/assets'), { recursive: true })
@@ -29,6 +29,19 @@ test('serves the folder of the page and nothing beside it', async () => {
   for (const path of ['/../secret.txt', '/assets', '/missing.js', '/assets/../../secret.txt']) {
     expect(await get(path)).toBeNull()
   }
+})
+
+test('names the scripts of the page ahead of it, and changes no other file', async () => {
+  const body = `<link rel="icon" href="./icon.svg" />
+    <script type="module" crossorigin src="./assets/index-a1.js"></script>
+    <link rel="modulepreload" crossorigin href="./assets/start-b_2.js">`
+  const file = { body, type: 'text/html', headers: { 'cache-control': 'no-cache' } }
+  const headers = {
+    'cache-control': 'no-cache',
+    link: '</assets/index-a1.js>; rel=modulepreload; crossorigin,</assets/start-b_2.js>; rel=modulepreload; crossorigin',
+  }
+  expect(await withScriptsAhead('/index.html', file)).toEqual({ ...file, headers })
+  expect(await withScriptsAhead('/other.html', file)).toBe(file)
 })
 
 test('takes the page from a development server, which tells its files apart by queries', async () => {

@@ -1,9 +1,13 @@
 import { createReadStream } from 'node:fs'
 import { stat } from 'node:fs/promises'
+import { Readable } from 'node:stream'
+import { text } from 'node:stream/consumers'
 import { dirname, extname, join, normalize, sep } from 'node:path'
 import { APP_ORIGIN } from '../../shared/app-origin'
 import type { ServedFile } from '../../shell/types'
 import { getBundledPath, readServedUiFile } from '../updates/page/ui-cache'
+
+const INDEX = '/index.html'
 
 /** The page's own address, whichever build of it is shown and wherever its files come from. */
 export const PAGE_URL = `${APP_ORIGIN}/`
@@ -39,10 +43,26 @@ export function servePageFromDevServer(url: string): void {
 /** A file of the build that the window has loaded last: a newer one that came as an update, or our own. */
 export async function pageFile(path: string, query: string): Promise<ServedFile | null> {
   if (devServer !== null) return fetchFile(new URL(path + query, devServer))
-  const inside = path === '/' ? '/index.html' : path
+  const inside = path === '/' ? INDEX : path
   const updated = readServedUiFile(inside.slice(1))
-  if (updated.ok) return { body: updated.bytes, ...describe(inside) }
-  return updated.reason === 'not-serving' ? readPageFile(dirname(getBundledPath()), inside) : null
+  if (updated.ok) return withScriptsAhead(inside, { body: updated.bytes, ...describe(inside) })
+  if (updated.reason !== 'not-serving') return null
+  const own = await readPageFile(dirname(getBundledPath()), inside)
+  return own && withScriptsAhead(inside, own)
+}
+
+/**
+ * Names the page's first scripts ahead of it: the browser asks for them while it still waits for the page, and
+ * prepares its frame.
+ */
+export async function withScriptsAhead(path: string, file: ServedFile): Promise<ServedFile> {
+  if (path !== INDEX) return file
+  const body = file.body instanceof Readable ? await text(file.body) : file.body.toString()
+  const scripts = body.matchAll(
+    /<(?:script type="module"|link rel="modulepreload")[^>]*"\.(\/assets\/[\w.-]+)"/g,
+  )
+  const link = Array.from(scripts, ([, name]) => `<${name}>; rel=modulepreload; crossorigin`).join()
+  return { ...file, body, headers: { ...file.headers, ...(link && { link }) } }
 }
 
 const describe = (path: string) => ({
