@@ -200,6 +200,33 @@ test('people write in a page as in a text, and the page holds still', async () =
   await expect.poll(() => last('view')).toMatchObject({ view: { heading: 'Two' } })
 })
 
+test('a comment that somebody has begun in a page stays, and an empty one goes with Escape', async () => {
+  const { page, frame, last, say } = await show(
+    SLIDES.replace('<head>', `<head><script>${scriptOf('comments')}</script>`),
+  )
+  const tell = (type: string) => say({ source: 'vekko-comments', type })
+  const isPlacing = async () => (await last('mode'))?.['active']
+  const begin = async () => {
+    await tell('enter-mode')
+    await expect.poll(isPlacing).toBe(true)
+    await frame.locator('#text').click()
+  }
+  await expect.poll(() => last('ready')).toBeTruthy()
+  await begin()
+  await page.keyboard.press('Escape')
+  expect(await isPlacing()).toBe(true)
+  await page.keyboard.press('Escape')
+  await expect.poll(isPlacing).toBe(false)
+
+  await begin()
+  await page.keyboard.type('Which words?')
+  await page.keyboard.press('Escape')
+  await tell('exit-mode')
+  await expect.poll(isPlacing).toBe(false)
+  await page.keyboard.press('Enter')
+  await expect.poll(() => last('create')).toMatchObject({ text: 'Which words?' })
+})
+
 /** A list as models write it, which reads what it keeps only when it begins. */
 const LIST = `<!doctype html><html><head></head><body><button onclick="add('more')">Add</button><ul></ul><script>
 const items = JSON.parse(localStorage.getItem('items') || '[]')

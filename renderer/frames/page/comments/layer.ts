@@ -54,6 +54,10 @@ function start(): void {
     floating.close()
     opened = null
   }
+  /** Words that somebody has begun stay, and lead back to them. */
+  const leave = () => {
+    if (!floating.holdsWords()) close()
+  }
   const writerTexts = (placeholder: string): WriterTexts => ({ placeholder, send: texts.send })
   const editReply = ({ comment, target }: Pinned, reply: Said) => {
     if (floating.holdsWords()) return
@@ -100,13 +104,13 @@ function start(): void {
     host,
     onPoint: (target) => floating.isOpen() || floating.outline(target),
     onPress(target) {
-      if (!floating.isOpen()) openNew(target)
-      else if (!floating.holdsWords()) close()
+      if (floating.isOpen()) leave()
+      else openNew(target)
     },
   })
   const place = (on: boolean) => {
     placing.set(on)
-    close()
+    leave()
     tell('mode', { active: on })
   }
 
@@ -157,11 +161,13 @@ function start(): void {
         if (target) floating.outline(target)
     }
   })
-  addEventListener('keydown', ({ key }) => {
-    if (key !== 'Escape') return
-    if (floating.isOpen()) close()
+  const hearEscape = ({ key, isComposing }: KeyboardEvent) => {
+    if (key !== 'Escape' || isComposing) return
+    if (floating.isOpen()) leave()
     else if (placing.isOn()) place(false)
-  })
+  }
+  // Ahead of the field, which keeps its keys to itself.
+  addEventListener('keydown', hearEscape, true)
   followLayout(draw)
   tell('ready')
 }
