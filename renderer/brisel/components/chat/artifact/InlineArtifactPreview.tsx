@@ -1,12 +1,13 @@
 import { useEffect, useEffectEvent, useState } from 'react'
 import type { ViewRecord } from '../../../../../shared/preview-view'
+import { onEvent } from '../../../../lib/page/on-event'
 import { useIsNear } from '../../../../lib/page/use-is-near'
 import type { ArtifactRecord } from '../../../lib/artifacts/artifact-kinds'
 import { problemsAfter, type PageProblem } from '../../../lib/artifacts/page-problems'
 import { parseViewRecord } from '../../../lib/artifacts/view-record'
 import { notePageProblems } from '../../../state/store/page-problems'
 import { shownTask } from '../../../state/store/shown-conversation'
-import { useKnownArtifact } from '../../../state/data/artifacts'
+import { reloadArtifacts, useKnownArtifact } from '../../../state/data/artifacts'
 import { useArtifactPreview } from '../../artifact/artifact-preview'
 import { createPagePort } from '../../artifact/page-port'
 import { PageProblems } from '../../artifact/PageProblems'
@@ -36,6 +37,11 @@ export function InlineArtifactPreview(props: InlineArtifactPreviewProps) {
   const known = useKnownArtifact(artifact)
   useInlineState(known, port, shownTask()?.id ?? null)
   const preview = useArtifactPreview(known, { version: String(known.mtime ?? 0) }, isNear)
+  useEffect(
+    // Whoever comes back may have changed the file in another program.
+    () => (isNear ? onEvent(window, 'focus', () => void reloadArtifacts()) : undefined),
+    [isNear],
+  )
   const take = useEffectEvent((found: readonly PageProblem[]) => {
     setProblems(found)
     notePageProblems(shownTask()?.id ?? null, known.id ?? '', { title, problems: found })
