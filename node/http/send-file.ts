@@ -1,5 +1,4 @@
-import { createReadStream } from 'node:fs'
-import { stat } from 'node:fs/promises'
+import { open } from 'node:fs/promises'
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import { basename, extname } from 'node:path'
 import { pipeline } from 'node:stream/promises'
@@ -39,26 +38,30 @@ export async function sendFile(
   headers: Readonly<Record<string, string>> = {},
   name = basename(path),
 ) {
-  const { size } = await stat(path)
-  const range = readRange(request.headers.range, size)
-  response.writeHead(range ? 206 : 200, {
-    'Content-Type': typeOfFile(name),
-    'Content-Length': range ? range.end - range.start + 1 : size,
-    'Content-Disposition': `inline; filename*=UTF-8''${encodeURIComponent(name)}`,
-    'X-Content-Type-Options': 'nosniff',
-    'Accept-Ranges': 'bytes',
-    'Cache-Control': 'no-cache',
-    ...(range ? { 'Content-Range': `bytes ${range.start}-${range.end}/${size}` } : {}),
-    ...headers,
-  })
-  if (request.method === 'HEAD' || size === 0) {
-    response.end()
-    return
-  }
+  // One that is saved anew meanwhile would be told with the size of another version.
+  const file = await open(path)
   try {
-    await pipeline(createReadStream(path, range ?? {}), response)
-  } catch {
-    // The reader went away, which is its right.
+    const { size } = await file.stat()
+    const range = readRange(request.headers.range, size)
+    response.writeHead(range ? 206 : 200, {
+      'Content-Type': typeOfFile(name),
+      'Content-Length': range ? range.end - range.start + 1 : size,
+      'Content-Disposition': `inline; filename*=UTF-8''${encodeURIComponent(name)}`,
+      'X-Content-Type-Options': 'nosniff',
+      'Accept-Ranges': 'bytes',
+      'Cache-Control': 'no-cache',
+      ...(range ? { 'Content-Range': `bytes ${range.start}-${range.end}/${size}` } : {}),
+      ...headers,
+    })
+    if (request.method === 'HEAD' || size === 0) {
+      response.end()
+      return
+    }
+    const part = range ?? { start: 0, end: size - 1 }
+    // The reader may go away, which is its right.
+    await pipeline(file.createReadStream({ ...part, autoClose: false }), response).catch(() => {})
+  } finally {
+    await file.close()
   }
 }
 
