@@ -165,11 +165,15 @@ test('what fails in a small app within an answer reaches the model, too', async 
     // The app may just be drawing what the agent wrote last. So it is read anew until it is broken.
     const breakIt = async () => {
       await writeFile(join(app.home, file), '<!doctype html><script>addEntry()</script>')
-      await app.evaluate(`{
+      // The browser begins no second load of an address that it is loading: it would show the old page.
+      await app.evaluate(`new Promise((done) => {
         const frame = document.querySelector('.artifact-inline-preview iframe')
-        frame.src = frame.src
-      }`)
-      await wait(1000)
+        const address = new URL(frame.src)
+        address.searchParams.set('v', Date.now())
+        frame.addEventListener('load', () => setTimeout(done, 500), { once: true })
+        setTimeout(done, 10_000)
+        frame.src = address
+      })`)
       return app.evaluate(`Boolean(document.querySelector('.preview-errors-button'))`)
     }
     await expect.poll(breakIt, { timeout: 30_000 }).toBe(true)
