@@ -14,6 +14,9 @@ const SHOP = `<title>Shop</title><form action="/search"><input name="q" aria-lab
   <button onclick="setTimeout(() => { location = '/search?q=late' }, 100)">Later</button>
   <a href="/search?q=new" target="_blank">Beside</a>`
 
+const ASKS = `<title>Asks</title><button onclick="alert('Welcome')">Greet</button>
+  <button onclick="confirm('Sure?')">Order</button>`
+
 let browser: TestBrowser
 let site: Server
 let shop: string
@@ -28,6 +31,7 @@ beforeAll(async () => {
     }
     if (pathname === '/account' && !headers.authorization)
       return response.writeHead(401, { 'www-authenticate': 'Basic realm="Shop"' }).end('Who?')
+    if (pathname === '/asks') return response.setHeader('content-type', 'text/html').end(ASKS)
     const found = `<title>${pathname}</title><p>Found ${searchParams.get('q')}</p>`
     response
       .writeHead(200, { 'content-type': 'text/html; charset=utf-8' })
@@ -95,4 +99,14 @@ test('the agent searches, saves and is let in, with the person’s help', async 
   browser.host.person.answerLogin('s', { username: 'ann', password: 'secret' })
   browser.host.person.handBack('s')
   expect(await ask('GET /sessions/s/page')).toMatchObject({ title: '/account' })
+})
+
+test('a page that was left for a file goes on asking', async () => {
+  const press = (element: number) =>
+    ask('POST /sessions/t/action', { action: 'click', element, include_page: true })
+  await ask('POST /sessions', { session_id: 't', url: `${shop}asks` })
+  await ask('GET /sessions/t/page')
+  expect(await press(1)).toMatchObject({ message: expect.stringContaining('Welcome') })
+  await browser.host.person.open('t', `${shop}prices`)
+  expect(await press(2)).toMatchObject({ message: expect.stringContaining('Sure?') })
 })

@@ -12,6 +12,7 @@ export class TabDialogs {
   #open: { readonly dialog: BrowserDialog; answer(answer: DialogAnswer): void } | null = null
   #shown = 0
   #areStopped = false
+  #isLeft = false
   /** Tells whoever works in the page: it answers nothing until the person has. */
   onOpened: (() => void) | null = null
 
@@ -32,7 +33,8 @@ export class TabDialogs {
 
   ask(asked: PageDialog, host: string): Promise<DialogAnswer> {
     // Nobody is kept from leaving by a page that may ask nothing.
-    if (this.#areStopped) return Promise.resolve({ accept: asked.kind === 'beforeunload' })
+    if (this.#areStopped || this.#isLeft)
+      return Promise.resolve({ accept: asked.kind === 'beforeunload' })
     const message = asked.message.slice(0, LONGEST_MESSAGE)
     const dialog = { ...asked, message, host, canStop: this.#shown > 0 }
     this.#shown += 1
@@ -56,9 +58,14 @@ export class TabDialogs {
   /** The person leaves the page under its dialog. */
   dismiss(): void {
     if (!this.#open) return
-    this.#areStopped = true
+    this.#isLeft = true
     this.#open.answer(REFUSED)
     this.#open = null
+  }
+
+  /** Whatever is there now may ask. */
+  goOn(): void {
+    this.#isLeft = false
   }
 
   /** Another page has come. */
@@ -67,5 +74,6 @@ export class TabDialogs {
     this.#open = null
     this.#shown = 0
     this.#areStopped = false
+    this.#isLeft = false
   }
 }

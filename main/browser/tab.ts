@@ -310,29 +310,36 @@ export class Tab implements BrowserTab {
   }
 
   /** Under a dialog nothing moves. Only the person gets here then: an agent is refused. */
-  #leave(): Promise<View> {
+  async #leave(go: (view: View) => Promise<void>): Promise<void> {
     this.#dialogs.dismiss()
-    return this.#opening
+    try {
+      await go(await this.#opening)
+    } finally {
+      // A page that was left for a file is still there.
+      this.#dialogs.goOn()
+    }
   }
 
   load(url: string): Promise<void> {
-    const load = this.#leave().then((view) =>
+    const load = this.#leave((view) =>
       this.#page.arrival.load(view, url, this.#options.closedPorts()),
     )
     this.#page.arriving = load.catch(() => undefined)
     return load
   }
-  async back(): Promise<void> {
-    const view = await this.#leave()
-    if (view.status.canGoBack) await this.#page.arrival.move(view, 'back')
-    else if (this.#hasLostStart) await this.load(BLANK)
+  back(): Promise<void> {
+    return this.#leave(async (view) => {
+      if (view.status.canGoBack) await this.#page.arrival.move(view, 'back')
+      else if (this.#hasLostStart) await this.load(BLANK)
+    })
   }
-  async forward(): Promise<void> {
-    const view = await this.#leave()
-    if (view.status.canGoForward) await this.#page.arrival.move(view, 'forward')
+  forward(): Promise<void> {
+    return this.#leave(async (view) => {
+      if (view.status.canGoForward) await this.#page.arrival.move(view, 'forward')
+    })
   }
-  async reload(): Promise<void> {
-    await this.#page.arrival.move(await this.#leave(), 'reload')
+  reload(): Promise<void> {
+    return this.#leave((view) => this.#page.arrival.move(view, 'reload'))
   }
 
   show(bounds: StageBounds): void {
