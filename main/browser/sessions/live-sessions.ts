@@ -178,7 +178,8 @@ export class LiveSessions {
       },
       closed: (tab) => {
         const own = session.tabs.find(({ view }) => view === tab)
-        if (own) removeTab(session, own.id, () => this.newTab(session, null))
+        // Its last word may come once all of them are gone, and would open a new one.
+        if (own && session.isOpen) removeTab(session, own.id, () => this.newTab(session, null))
       },
       login: (request) => askLogin(session, request),
       download: (entry) => noteDownload(session, entry),
