@@ -83,7 +83,12 @@ function sessionNotice({ title, text, data }: CodingEvent): ReactNode {
   return data['reason'] === 'folder_busy' ? (
     <TimelineRecord icon="list" title={t('timeline.record.folderBusy')} />
   ) : (
-    <TimelineRecord icon="list" title={title || t('timeline.record.taskStatus')} text={text} />
+    <TimelineRecord
+      icon="list"
+      title={title || t('timeline.record.taskStatus')}
+      text={text}
+      tone={data['command'] === 'tests' ? 'warning' : undefined}
+    />
   )
 }
 

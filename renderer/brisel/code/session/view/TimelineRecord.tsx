@@ -18,11 +18,7 @@ export const TimelineRecord = ({ icon, title, text, tone, children }: TimelineRe
       <Icon of={icon} size={12} />
     </span>
     <b>{title}</b>
-    {text && (
-      <p className="cut" title={text}>
-        {text}
-      </p>
-    )}
+    {text && <p title={text}>{text}</p>}
     {children}
   </section>
 )
