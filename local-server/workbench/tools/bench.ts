@@ -10,6 +10,7 @@ import { ownCommands } from './own-commands'
 import { mayRun } from './permission'
 import { takenFromPerson } from './persons-git'
 import { OutsideError } from './place'
+import { commandsIn } from './shell-line'
 import { runsOwnTests, tellsOfTests } from './test-runs'
 
 /** What an agent can do in a task's folder. All of it shows in the timeline. */
@@ -53,6 +54,10 @@ function patienceFor(isTest: boolean, minutes: number) {
   return Math.max(wanted * MINUTE_MS, COMMAND_PATIENCE_MS)
 }
 
+/** Who starts a server like this would tell the person where it is. */
+const leavesSomething = (line: string) => commandsIn(line).some(({ end }) => end === '&')
+const LEFT = ' What ran in the background has ended with it, and serves nobody.'
+
 async function runLine(turn: Turn, given: string, minutes: number): Promise<Done> {
   const command = withoutNeedlessFolder(turn.session(), given)
   if (command.trim() === '') return no('command is missing.')
@@ -80,6 +85,6 @@ async function runLine(turn: Turn, given: string, minutes: number): Promise<Done
   turn.signal.throwIfAborted()
   const how = isLate
     ? 'It ran too long and was ended. Start nothing that waits, and give more minutes to what needs them.'
-    : `Exit code ${code}.`
+    : `Exit code ${code}.${leavesSomething(command) ? LEFT : ''}`
   return { ok: code === 0, text: `${shortened(output.trim(), MOST_TOLD)}\n${how}`.trim() }
 }

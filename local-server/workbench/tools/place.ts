@@ -34,7 +34,12 @@ async function placeBelow(session: Session, path: string, folders: readonly stri
     const isInside = way !== '..' && !way.startsWith(`..${sep}`) && !isAbsolute(way)
     if (isInside && !path.includes('\0') && !way.split(sep).some(isGitFolder)) return wanted
   }
-  throw new OutsideError(`${path} is outside of this task’s folders.`)
+  const theirs = session.workspaces.find(
+    ({ source_path: source, workspace_kind: kind }) =>
+      kind === 'git_worktree' && wanted.startsWith(join(source, sep)),
+  )
+  const hint = theirs ? ` Your copy of it is ${relative(theirs.source_path, wanted)}.` : ''
+  throw new OutsideError(`${path} is outside of this task’s folders.${hint}`)
 }
 
 /** File systems that don't tell capitals apart open it by any spelling. */

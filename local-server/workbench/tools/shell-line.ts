@@ -2,7 +2,7 @@ const QUOTED = /'[^']*'|"(?:\\.|[^"\\])*"/g
 /** A file that is written like this may well tell of commands. */
 const HERE_TEXT = /<<-?\s*(['"]?)(\w+)\1(.*)\n[\s\S]*?\n\t*\2$/gm
 const IN_SHELL = /\b(?:ba|da|z)?sh\s+-\w*c\s+(['"])([\s\S]*?)\1/g
-const REDIRECTION = /\d?[<>]+&?\s*\S+/g
+const REDIRECTION = /[\d&]?[<>]+&?\s*\S+/g
 const BETWEEN = /(&&|\|\|?|[;&\n(){}`])/
 
 const BEFORE_PROGRAM = /^(\w+=.*|if|then|else|elif|while|until|do|!|time|env|exec|command)$/
