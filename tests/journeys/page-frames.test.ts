@@ -360,3 +360,30 @@ test('what a page keeps in a database is there when it begins anew, and in its o
   await one.locator('body').evaluate(() => location.reload())
   await expect.poll(inOne).toBe('1 cake 1970 200,200; 2 cake 1970 200,200')
 })
+
+/** What it can't keep is a tree whose leaves know their branch. */
+const TREES = `<!doctype html><html><head></head><body><button onclick="plant()">Plant</button><p></p><script>
+let db
+const request = indexedDB.open('Trees')
+request.onupgradeneeded = () => request.result.createObjectStore('trees')
+request.onsuccess = () => {
+  db = request.result
+  db.transaction('trees').objectStore('trees').getAllKeys().onsuccess = ({ target }) =>
+    (document.querySelector('p').textContent = target.result.join() || 'None')
+}
+const plant = () => {
+  const branch = { leaves: [] }
+  branch.leaves.push({ branch })
+  const saving = db.transaction('trees', 'readwrite')
+  saving.objectStore('trees').put(branch, 'Birch').onerror = (event) => event.preventDefault()
+  saving.objectStore('trees').put({}, 'Oak')
+  saving.oncomplete = () => location.reload()
+}</script></body></html>`
+
+test('what a database can’t keep takes nothing else along', async () => {
+  const [one] = await showTwice(TREES)
+  const shown = () => one.locator('p').textContent()
+  await expect.poll(shown).toBe('None')
+  await one.getByText('Plant').click()
+  await expect.poll(shown).toBe('Oak')
+})

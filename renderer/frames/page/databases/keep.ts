@@ -48,12 +48,16 @@ function limitTables(told: Told, lettersElsewhere: () => number): void {
       const before = undo?.length
       const key = store(row, isNew, undo)
       if (!undo) return key
-      letters += entryOf(table, row).join('').length
-      if (isFull()) letters = exactly(table.rawDatabase)
-      if (!isFull()) return key
-      // The page may go on without it.
-      for (const takeBack of undo.slice(before)) takeBack()
-      throw new DOMException('There is no more room.', 'QuotaExceededError')
+      try {
+        letters += entryOf(table, row).join('').length
+        if (isFull()) letters = exactly(table.rawDatabase)
+        if (isFull()) throw new DOMException('There is no more room.', 'QuotaExceededError')
+        return key
+      } catch (error) {
+        // The page may go on without what can't be kept.
+        for (const takeBack of undo.slice(before)) takeBack()
+        throw error
+      }
     }
   })
 }
