@@ -68,8 +68,7 @@ async function* ask(request: ModelRequest, withUsage: boolean): AsyncGenerator<M
     for (const piece of recordsOf(delta.tool_calls)) {
       const call = takePiece(calls, piece)
       if (call) yield { kind: 'call-start', id: call.id, name: call.name }
-      const more = isRecord(piece.function) ? asText(piece.function.arguments) : ''
-      yield { kind: 'call-text', text: more }
+      yield { kind: 'call-text', text: argsIn(asRecord(piece.function)) }
     }
     const reason = CUT_OFF[asText(choice.finish_reason)]
     if (reason) yield { kind: 'cut-off', reason }
@@ -108,18 +107,23 @@ interface WrittenCall {
   readonly more: JsonRecord
 }
 
+/** A text in pieces. Some servers give the object itself, at once. */
+const argsIn = ({ arguments: args }: JsonRecord): string =>
+  isRecord(args) ? JSON.stringify(args) : asText(args)
+
 /** Answers the call that a piece begins, if it begins one. */
 function takePiece(calls: WrittenCall[], piece: JsonRecord): WrittenCall | null {
   const { index, id, function: written, ...more } = piece
-  const { name, arguments: args } = asRecord(written)
+  const { name } = asRecord(written)
+  const args = argsIn(asRecord(written))
   const known = calls.findLast((call) => call.index === index)
   // Some servers give all calls of an answer the same number, or none.
   if (known && (asText(name) === '' || id === known.id)) {
-    known.args += asText(args)
+    known.args += args
     return null
   }
   const begun = { index, id: asText(id) || `call_${randomUUID()}`, name: asText(name), more }
-  const call = { ...begun, args: asText(args) }
+  const call = { ...begun, args }
   calls.push(call)
   return call
 }

@@ -194,17 +194,14 @@ test('a model server of one’s own has ways of its own', async () => {
 })
 
 test('several files come with one answer, and one that is broken is asked for again', async () => {
-  const written = (id: string, json: string) =>
-    call({ name: 'create_file', arguments: json }, { id, extra_content: { signature: id } })
+  const written = (id: string, args: string | object) =>
+    call({ name: 'create_file', arguments: args }, { id, extra_content: { signature: id } })
   const provider = await startTestProvider([
     [
       piece({ reasoning_content: 'Three lists.' }),
       written('one', FILE),
-      // Read from right to left, it would look like another.
-      written(
-        'two',
-        JSON.stringify({ title: '\u202Etsil A', filename: 'more.md', content: '- rye' }),
-      ),
+      // Not written as a text, as some servers do. Read from right to left, its title would look like another.
+      written('two', { title: '\u202Etsil A', filename: 'more.md', content: '- rye' }),
       written('three', FILE.slice(0, 20)),
       ...finish('tool_calls'),
     ],
