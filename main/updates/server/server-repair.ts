@@ -108,7 +108,9 @@ async function startProved(): Promise<ServerStartResult> {
   if (!started.ok) return started
   if (interruptedUpdate() !== null && (await refusesOurKey(started.port))) {
     await stopServer()
-    const reason = 'The new server does not know our key.'
+    // Read by people only where the old one does not come back.
+    const reason =
+      'The new server refuses this app, and the old one could not be put back. Are you online?'
     noteUnrecovered(reason)
     return { ok: false, port: started.port, reason }
   }
