@@ -1,6 +1,7 @@
 import type { SupportedLocale } from '../../shared/i18n/locales'
 import {
   findTab,
+  isListBlock,
   isTextBlock,
   type DocBlock,
   type DocRecord,
@@ -13,7 +14,7 @@ import { readDocument } from '../../shared/documents/read-document'
 import { asList, asRecord, asText, isRecord, type JsonRecord, parseJson } from '../../shared/json'
 import { wholeText } from '../reading/document-text'
 import { readAsText, type Reading } from '../reading/read-file'
-import { blocksOf } from './markdown'
+import { blocksAsShown } from './markdown'
 
 /** How the files of docs are called. */
 export const DOCUMENT_END = '.cdoc.json'
@@ -54,19 +55,27 @@ export function whatIsLookedAt(context: JsonRecord, doc: DocRecord): string {
   return `The person has the doc “${doc.title}” (${asText(artifactId)}) open, at the tab “${shown?.title ?? ''}”. What they ask may be about it: read_doc shows it, change_doc changes it.${words}${words && blocks}`
 }
 
-/** The operation that changes least: a person may be writing in the same block. */
-function replaced(tab: DocTab, target: string, markdown: string): DocOp {
+/** What changes least: a person may be writing in the same block. */
+function replaced(tab: DocTab, target: string, markdown: string): readonly DocOp[] {
+  const here = { tab: tab.id }
   const before = tab.blocks.find(({ id }) => id === target)
-  const [after, ...more] = blocksOf(markdown)
+  const blocks = blocksAsShown(markdown)
+  const [after, ...more] = blocks
   if (!isTextBlock(before) || !isTextBlock(after) || more.length > 0) {
-    return { op: 'replace', target, markdown, tab: tab.id }
+    return [
+      { op: 'insert', position: { after: target }, blocks, ...here },
+      { op: 'delete', target: [target], ...here },
+    ]
   }
-  const { id: _id, by: _by, ...set } = after
-  return { op: 'update', id: target, set, tab: tab.id }
+  const { id: _id, by: _by, ...written } = after
+  // Models leave out the spaces in front of an item, and mean no other place by that.
+  const isInner = isListBlock(before) && isListBlock(after) && !after.indent
+  const set = isInner ? { ...written, indent: before.indent } : written
+  return [{ op: 'update', id: target, set, ...here }]
 }
 
 /** Draws columns of a table. It follows the table's changes. */
-function chartAfter(tab: DocTab, table: string, drawn: JsonRecord): DocOp | string {
+function chartAfter(tab: DocTab, table: string, drawn: JsonRecord): readonly DocOp[] | string {
   if (!tab.blocks.some(({ id, type }) => id === table && type === 'table')) {
     return 'A chart needs the block of its table.'
   }
@@ -77,11 +86,11 @@ function chartAfter(tab: DocTab, table: string, drawn: JsonRecord): DocOp | stri
     unit: asText(drawn['unit']),
     source: { table, x: asText(drawn['x']), y },
   })
-  return { op: 'insert', position: { after: table }, blocks: [chart], tab: tab.id }
+  return [{ op: 'insert', position: { after: table }, blocks: [chart], tab: tab.id }]
 }
 
 /** Reads a change as models word it. Answers what is wrong with one that says nothing. */
-export function operationFor(doc: DocRecord, change: JsonRecord): DocOp | string {
+export function operationsFor(doc: DocRecord, change: JsonRecord): readonly DocOp[] | string {
   const { action, block, tab: tabId, markdown, chart } = change
   const target = asText(block)
   const tab =
@@ -92,9 +101,11 @@ export function operationFor(doc: DocRecord, change: JsonRecord): DocOp | string
   }
   const position = target === '' ? 'end' : { after: target }
   const here = { tab: tab.id }
-  if (action === 'delete' && target !== '') return { op: 'delete', target: [target], ...here }
+  if (action === 'delete' && target !== '') return [{ op: 'delete', target: [target], ...here }]
   if (action === 'replace' && target !== '') return replaced(tab, target, asText(markdown))
-  if (action === 'insert') return { op: 'insert', position, markdown: asText(markdown), ...here }
+  if (action === 'insert') {
+    return [{ op: 'insert', position, blocks: blocksAsShown(asText(markdown)), ...here }]
+  }
   if (action === 'chart' && isRecord(chart)) return chartAfter(tab, target, chart)
   return `The action ${asText(action)} does not fit.`
 }

@@ -5,7 +5,7 @@ import { unified } from 'unified'
 import { flattenDeepNesting } from '../../shared/deep-nesting'
 import { normalizeDocDate } from '../../shared/documents/cells'
 import { columnKind, columnRules, type ColumnKind } from '../../shared/documents/column-kinds'
-import type { DocBlock, DocTable } from '../../shared/documents/document'
+import { isListBlock, type DocBlock, type DocTable } from '../../shared/documents/document'
 import { columnNumbers } from '../../shared/documents/figures'
 import type { InlineRun, Mark } from '../../shared/documents/inline/runs'
 import { writeInline } from '../../shared/documents/inline/write'
@@ -22,6 +22,21 @@ export function blocksOf(markdown: string): readonly DocBlock[] {
   // The parser answers with the root of a tree.
   const root = parser.parse(flattenDeepNesting(markdown)) as Root
   return root.children.flatMap(blockOf)
+}
+
+/** Items of an inner list, as `read_doc` shows them by themselves. To markdown they are code. */
+const INNER_ITEM = /^(?: {4}|\t)+(?=(?:[-+*]|\d{1,9}[.)]) )/
+
+/** The blocks that an agent means, who writes an inner list as it was shown one. */
+export function blocksAsShown(markdown: string): readonly DocBlock[] {
+  const [margin = ''] = INNER_ITEM.exec(markdown) ?? []
+  if (margin === '') return blocksOf(markdown)
+  const depth = margin.replaceAll('    ', '\t').length
+  return blocksOf(markdown.replaceAll(new RegExp(`^${margin}`, 'gm'), '')).map((block) =>
+    isListBlock(block)
+      ? { ...block, indent: Math.min((block.indent ?? 0) + depth, DEEPEST_INDENT) }
+      : block,
+  )
 }
 
 function blockOf(node: RootContent): readonly DocBlock[] {

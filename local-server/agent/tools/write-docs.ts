@@ -1,5 +1,5 @@
 import { asText, recordsOf, trimmed } from '../../../shared/json'
-import { operationFor, readableDocument } from '../../docs/for-agent'
+import { operationsFor, readableDocument } from '../../docs/for-agent'
 import { textsIn } from '../texts/texts'
 import { findArtifact } from './find-artifact'
 import { refused, succeeded } from './tool'
@@ -94,8 +94,8 @@ const changeDoc = (place: Workplace): Tool => ({
     const doc = artifact && documents.read(artifact.id)
     if (!doc) return refused(GONE)
     step.progress(doc.title)
-    const read = recordsOf(changes).map((change) => operationFor(doc, change))
-    const operations = read.filter((one) => typeof one !== 'string')
+    const read = recordsOf(changes).map((change) => operationsFor(doc, change))
+    const operations = read.flatMap((one) => (typeof one === 'string' ? [] : one))
     const faults = read.filter((one) => typeof one === 'string')
     if (faults.length > 0 || operations.length === 0) {
       return refused(`Nothing was changed. ${faults.join(' ')} Read the doc again.`)
