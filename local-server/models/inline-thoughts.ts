@@ -36,3 +36,36 @@ export async function* sortOutThoughts(parts: AsyncIterable<ModelPart>): AsyncGe
   }
   if (held.trim() !== '') yield { kind: place === 'thought' ? 'thought' : 'text', text: held }
 }
+
+const END = /<\/think>[^\S\n]*\n/
+/** As much as may have come of an end before its last piece. */
+const LONGEST_END = 20
+
+/** Some servers leave out the first mark. Then the thoughts have passed as the answer when the second one comes. */
+export async function* sortOutUnmarked(parts: AsyncIterable<ModelPart>): AsyncGenerator<ModelPart> {
+  let said = ''
+  let isSure = false
+  for await (const part of parts) {
+    if (part.kind === 'thought') isSure = true
+    if (isSure || part.kind !== 'text') {
+      yield part
+      continue
+    }
+    const from = Math.max(0, said.length - LONGEST_END)
+    said += part.text
+    const end = said.slice(from).search(END)
+    if (end === -1) {
+      yield part
+      continue
+    }
+    isSure = true
+    // An answer about such marks has both.
+    if (said.includes(OPEN)) {
+      yield part
+      continue
+    }
+    yield { kind: 'no-text' }
+    yield { kind: 'thought', text: said.slice(0, from + end) }
+    yield { kind: 'text', text: said.slice(from + end + CLOSE.length).trimStart() }
+  }
+}

@@ -53,6 +53,8 @@ export interface ModelResult {
 export type ModelPart =
   | { readonly kind: 'text'; readonly text: string }
   | { readonly kind: 'thought'; readonly text: string }
+  /** All that came as text so far was none. It follows as a thought. */
+  | { readonly kind: 'no-text' }
   /** Long before the call itself: a whole file can be in it. */
   | { readonly kind: 'call-start'; readonly id: string; readonly name: string }
   /** More of what stands in a call. */

@@ -20,7 +20,8 @@ export async function* takeWrittenCalls(
   parts: AsyncIterable<ModelPart>,
   request: ModelRequest,
 ): AsyncGenerator<ModelPart> {
-  const reader = openReader(request.tools.map(({ name }) => name))
+  const tools = request.tools.map(({ name }) => name)
+  let reader = openReader(tools)
   let calls: readonly ModelCall[] = []
   let written = ''
   for await (const part of parts) {
@@ -29,6 +30,7 @@ export async function* takeWrittenCalls(
       yield text === '' ? { kind: 'call-text', text: part.text } : { kind: 'text', text }
       continue
     }
+    if (part.kind === 'no-text') reader = openReader(tools)
     // These come when the answer has ended, or goes on with a call of the usual kind.
     const isAfter = part.kind === 'usage' || part.kind === 'echo'
     if (isAfter || part.kind === 'call-start') {

@@ -1,7 +1,7 @@
 import { signOfLife } from '../agent'
 import type { Stage, ToolRun } from '../agent'
 import { askChatCompletions } from '../../models/chat-completions-api'
-import { sortOutThoughts } from '../../models/inline-thoughts'
+import { sortOutThoughts, sortOutUnmarked } from '../../models/inline-thoughts'
 import { askMessages } from '../../models/messages-api'
 import { USAGE_EVENT } from '../../models/model'
 import type {
@@ -37,7 +37,7 @@ export interface Heard {
 const answerTo = (request: ModelRequest): AsyncIterable<ModelPart> =>
   request.connection.protocol === 'messages'
     ? sortOutThoughts(askMessages(request))
-    : takeWrittenCalls(sortOutThoughts(askChatCompletions(request)), request)
+    : takeWrittenCalls(sortOutUnmarked(sortOutThoughts(askChatCompletions(request))), request)
 
 /** @param labelOf what the person reads while a tool runs; null where they are told with the whole call */
 export async function hear(
@@ -52,6 +52,7 @@ export async function hear(
   let spent = 0
   const repeated = { text: watchForRepeats(), thought: watchForRepeats(), args: watchForRepeats() }
   let isCallHidden = false
+  let shown = 0
   const isWritingFile = () => isCallHidden || runs.size > calls.length
   const waiting = setTimeout(() => {
     if (!isWritingFile()) stage.emit(modelWait)
@@ -68,8 +69,13 @@ export async function hear(
       switch (part.kind) {
         case 'text':
           stage.answer(part.text)
+          shown += part.text.length
           lost = repeated.text(part.text)
           stage.takeBack(lost)
+          break
+        case 'no-text':
+          stage.takeBack(shown)
+          shown = 0
           break
         case 'thought':
           stage.think(part.text)

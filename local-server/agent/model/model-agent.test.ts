@@ -193,6 +193,19 @@ test('a model server of one’s own has ways of its own', async () => {
   expect(events.at(-1)?.type).toBe('response.completed')
 })
 
+test('thoughts without their first mark are no part of the answer', async () => {
+  const words = ['A gree', 'ting, then.\n</th', 'ink>', '\n\nGood ', 'morning']
+  const provider = await startTestProvider([
+    [...words.map((content) => piece({ content })), ...finish('stop')],
+  ])
+  const { json, say } = await startTestServer()
+  await json('PUT', '/settings/openai_base_url', { value: provider.url })
+  const events = await say('Hello', { conversation: 'task-1' })
+  const last = events.findLastIndex(({ type }) => type === 'response.answer_reset')
+  expect(textOf(events.slice(last))).toBe('Good morning')
+  expect(JSON.stringify(events.at(-1))).not.toContain('greeting')
+})
+
 test('several files come with one answer, and one that is broken is asked for again', async () => {
   const written = (id: string, args: string | object) =>
     call({ name: 'create_file', arguments: args }, { id, extra_content: { signature: id } })
