@@ -31,7 +31,9 @@ export async function hasWritten({ workspaces }: Session, since: number): Promis
         () => 0,
       ),
     )
-    return (await Promise.all(times)).some((time) => time > since)
+    const now = Date.now()
+    // Archives hold files of a time to come.
+    return (await Promise.all(times)).some((time) => time > since && time <= now)
   })
   return (await Promise.all(states)).includes(true)
 }
