@@ -28,6 +28,8 @@ const RUNNING: ServerDiagnostics = {
 }
 const DEAD = { running: false, lastStopIntentional: false }
 
+const STOPPED = { running: false, lastStopIntentional: true }
+
 const hostWith = (facts: Facts): BootHost => {
   const { consent, configured = true, serverDepsReady = true, server } = facts
   return {
@@ -49,6 +51,7 @@ describe('where the boot leads', () => {
     ['somebody without a provider', { consent: 'true', configured: false }, false, 'auth'],
     ['the same with a dead server', { configured: false, server: DEAD }, true, 'terminal'],
     ['a stranger with a dead server', { configured: false, server: DEAD }, false, 'auth'],
+    ['who has stopped it', { configured: false, server: STOPPED }, true, 'terminal'],
     ['who signs out', { configured: false, server: { running: false } }, true, 'auth'],
     ['a half installed server', { consent: 'true', serverDepsReady: false }, false, 'setup'],
   ] as const)('%s', async (_, facts, hasLocalConsent, target) => {

@@ -39,9 +39,18 @@ export async function isInstalled(host: Pick<BootHost, 'checkInstall'>): Promise
 }
 
 /** A server that was ended on purpose may only be on its way up again, as after a sign-out. */
-async function hasServerFailed({ serverDiagnostics }: BootHost): Promise<boolean> {
-  const { running, starting, lastError, lastStopIntentional } = await serverDiagnostics()
-  return !running && !starting && (lastError !== null || lastStopIntentional === false)
+const COMES_BACK_MS = 2000
+
+const isDown = ({ running, starting }: ServerDiagnostics) => !running && !starting
+
+/** Whether nobody will start the server by itself: it failed, or the person has stopped it. */
+async function isServerAway({ serverDiagnostics }: BootHost): Promise<boolean> {
+  const found = await serverDiagnostics()
+  if (!isDown(found)) return false
+  if (found.lastError !== null || found.lastStopIntentional === false) return true
+  if (found.lastStopIntentional === null) return false
+  await new Promise((resolve) => setTimeout(resolve, COMES_BACK_MS))
+  return isDown(await serverDiagnostics())
 }
 
 /** Never fails: what cannot be found out leads to the first screen, from which everything works. */
@@ -62,7 +71,7 @@ export async function resolveBootTarget(
     }
     const hasConsent = settings['VEKKO_TERMS_CONSENT'] === 'true' || hasLocalConsent || isSignedIn
     // Whoever went through the first run here finds their tasks, and why the server is away.
-    const isSetUp = state.configured || (hasLocalConsent && (await hasServerFailed(host)))
+    const isSetUp = state.configured || (hasLocalConsent && (await isServerAway(host)))
     if (!hasConsent || !isSetUp) return { ...flags, target: 'auth' }
     if (!(await isInstalled(host))) return { ...flags, target: 'setup' }
     await host.awaitBootReady()
