@@ -67,13 +67,24 @@ addEventListener('click', () => (window.clicks = (window.clicks ?? 0) + 1))</scr
 const withPreview = (html: string) =>
   html.replace('<head>', `<head><script>${scriptOf('preview')}</script>`)
 
-test('a link to another site opens outside, and leaves the page where it is', async () => {
-  const { page, frame } = await show(withPreview(SLIDES))
-  await page.context().route('https://example.com/', (route) => route.fulfill({ body: 'There' }))
+/** Each leads to another site. */
+const WAYS_OUT = `<svg width="99" height="20"><a href="https://example.com/map"><rect id="map" width="99" height="20"/></a></svg>
+<form action="https://example.com/search"><input name="q" value="rye bread"><button id="search">Search</button></form>`
+
+test('what leads to another site opens outside, and leaves the page where it is', async () => {
+  const { page, frame } = await show(withPreview(SLIDES.replace('<script>', `${WAYS_OUT}<script>`)))
+  await page.context().route('https://example.com/**', (route) => route.fulfill({ body: 'There' }))
+  await page.locator('iframe').evaluate((element) => {
+    element.setAttribute('sandbox', 'allow-scripts allow-popups allow-forms')
+    element.setAttribute('srcdoc', element.getAttribute('srcdoc') ?? '')
+  })
   await frame.locator('#next').click()
-  const opened = page.context().waitForEvent('page')
-  await frame.locator('#link').click()
-  await opened
+  const places = { '#link': '', '#map': 'map', '#search': 'search?q=rye+bread' }
+  for (const [place, path] of Object.entries(places)) {
+    const opened = page.context().waitForEvent('page')
+    await frame.locator(place).click()
+    expect((await opened).url()).toBe(`https://example.com/${path}`)
+  }
   expect(await frame.locator('h1').textContent()).toBe('Two')
 })
 
