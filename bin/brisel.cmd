@@ -1,1 +1,1 @@
-@node "%~dp0brisel" %*
+@for %%I in (node.exe) do @"%%~$PATH:I" "%~dp0brisel" %*

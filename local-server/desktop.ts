@@ -1,6 +1,7 @@
 import { spawn } from 'node:child_process'
 import { realpath } from 'node:fs/promises'
 import { basename, dirname } from 'node:path'
+import { AWAY_FROM_STRANGERS } from '../node/programs'
 import { runsWhenOpened } from '../shared/runs-when-opened'
 
 const OPENERS: Readonly<Partial<Record<NodeJS.Platform, string>>> = {
@@ -30,6 +31,7 @@ const start = (args: readonly string[]) =>
   new Promise<boolean>((resolve) => {
     const opener = OPENERS[process.platform] ?? 'xdg-open'
     const child = spawn(opener, args, {
+      ...AWAY_FROM_STRANGERS,
       detached: true,
       stdio: 'ignore',
       // Explorer reads its one argument by rules of its own, quotes included.

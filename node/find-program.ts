@@ -1,5 +1,5 @@
-import { accessSync, constants } from 'node:fs'
-import { delimiter, isAbsolute, join, resolve } from 'node:path'
+import { accessSync, constants, readdirSync } from 'node:fs'
+import { delimiter, isAbsolute, join, parse, resolve } from 'node:path'
 
 /** What Windows starts. A file without such an ending is a script for other systems, as npm puts beside its own. */
 const WINDOWS_ENDINGS = ['.exe', '.cmd', '.bat', '.com']
@@ -12,7 +12,7 @@ const WINDOWS_ENDINGS = ['.exe', '.cmd', '.bat', '.com']
 export function findProgram(name: string, cwd?: string): string | undefined {
   if (name === '') return undefined
   const wanted = cwd !== undefined && /[/\\]/.test(name) ? resolve(cwd, name) : name
-  const folders = isAbsolute(wanted) ? [''] : (process.env.PATH ?? '').split(delimiter)
+  const folders = isAbsolute(wanted) ? [''] : foldersOnPath()
   const endings = endingsFor(wanted)
   return folders
     .flatMap((folder) => endings.map((ending) => join(folder, wanted + ending)))
@@ -36,6 +36,38 @@ export function gitProgram(platform: NodeJS.Platform = process.platform): string
   if (path === undefined || !isAbsolute(path)) throw new Error('Git is not installed here.')
   return path
 }
+
+/**
+ * What a command line of Windows needs in a folder that a stranger may have filled. Its interpreter looks there
+ * first: a `git.cmd` would run in place of Git. A folder without such a namesake keeps its own ways, as scripts
+ * that say `build.bat`.
+ */
+export function preferInstalled(
+  folder: string,
+  platform: NodeJS.Platform = process.platform,
+): Readonly<Record<string, string>> {
+  if (platform !== 'win32') return {}
+  const programs = namesIn(folder)
+    .map((name) => parse(name))
+    .filter(({ ext }) => WINDOWS_ENDINGS.includes(ext.toLowerCase()))
+  const hasNamesake = programs.some(({ name }) => findProgram(name) !== undefined)
+  return hasNamesake ? { NoDefaultCurrentDirectoryInExePath: '1' } : {}
+}
+
+function namesIn(folder: string): readonly string[] {
+  try {
+    return readdirSync(folder)
+  } catch {
+    // Whatever is to run there will tell.
+    return []
+  }
+}
+
+/** On Windows an entry that is no whole path would lead to the working folder. */
+const foldersOnPath = (): readonly string[] =>
+  (process.env.PATH ?? '')
+    .split(delimiter)
+    .filter((folder) => process.platform !== 'win32' || isAbsolute(folder))
 
 function endingsFor(name: string): readonly string[] {
   if (process.platform !== 'win32') return ['']

@@ -1,12 +1,13 @@
 import { type ChildProcess, execFile } from 'node:child_process'
 import { setTimeout as sleep } from 'node:timers/promises'
+import { AWAY_FROM_STRANGERS } from './programs'
 
 const TASKKILL_TIMEOUT_MS = 4000
 
 /** Ends a process and all it started, on Windows. False when the tool itself failed. */
 export function taskkill(pid: number): Promise<boolean> {
   return new Promise((resolve) => {
-    const options = { timeout: TASKKILL_TIMEOUT_MS, windowsHide: true }
+    const options = { ...AWAY_FROM_STRANGERS, timeout: TASKKILL_TIMEOUT_MS, windowsHide: true }
     execFile('taskkill', ['/F', '/T', '/PID', String(pid)], options, (error) => resolve(!error))
   })
 }

@@ -2,8 +2,14 @@
 export interface Startable {
   readonly file: string
   readonly args: readonly string[]
-  readonly options: { readonly windowsVerbatimArguments?: true }
+  readonly options: { readonly windowsVerbatimArguments?: true; readonly cwd?: string | undefined }
 }
+
+/**
+ * For programs that are started by their name alone. Windows looks for those in the folder that they are to run in,
+ * which a stranger may have filled, and then on PATH. Other systems know no such folder, and change nothing.
+ */
+export const AWAY_FROM_STRANGERS = { cwd: process.env.SystemRoot } as const
 
 const BATCH = /\.(?:cmd|bat)$/i
 /** Inside quotes these alone mean something to the interpreter of batch files. */
@@ -18,7 +24,9 @@ export function startable(
   args: readonly string[],
   platform: NodeJS.Platform = process.platform,
 ): Startable {
-  if (platform !== 'win32' || !BATCH.test(file)) return { file, args, options: {} }
+  if (platform !== 'win32' || !BATCH.test(file)) {
+    return { file, args, options: /[\\/]/.test(file) ? {} : AWAY_FROM_STRANGERS }
+  }
   return shellLine([file, ...args].map(quoted).join(' '))
 }
 

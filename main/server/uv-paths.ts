@@ -4,7 +4,7 @@ import { homedir } from 'node:os'
 import { basename, delimiter, dirname, join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { briselHome, buildKind } from '../home/brisel-home'
-import { startable } from '../../node/programs'
+import { AWAY_FROM_STRANGERS, startable } from '../../node/programs'
 import { parseInstalledVersion } from './install/versions'
 import { killTree } from '../../node/process-tree'
 
@@ -168,7 +168,9 @@ export function findOnPath(command: string): Promise<string | null> {
     ? (['where', [command]] as const)
     : (['/bin/sh', ['-c', 'command -v "$1"', '--', command]] as const)
   return new Promise((resolve) => {
-    const options = { env: { ...process.env, PATH: getEnvPath() }, windowsHide: true }
+    const env = { ...process.env, PATH: getEnvPath() }
+    // The tool of Windows looks in the working folder, too.
+    const options = { ...AWAY_FROM_STRANGERS, env, windowsHide: true }
     execFile(file, args, options, (error, stdout) => {
       const lines = stdout.split(/\r?\n/).map((line) => line.trim())
       resolve(error ? null : placeAmong(lines))

@@ -3,7 +3,7 @@ import { existsSync } from 'node:fs'
 import { basename, dirname, resolve } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { parseRecord, readText } from '../../shared/json'
-import { personsEnvironment, powerShellArguments, run } from './run'
+import { awayFromStrangers, personsEnvironment, powerShellArguments, run } from './run'
 
 /** A program that still runs by then has taken the address; it may run as long as its window. */
 const takenMs = 3_000
@@ -58,6 +58,7 @@ function open(target: string, name = target): Promise<string> {
   const [command = '', ...args] = openers[process.platform]?.(target) ?? ['xdg-open', target]
   return new Promise((done) => {
     const child = spawn(command, args, {
+      ...awayFromStrangers,
       // PowerShell without a console ends at once, as if it had done its work.
       detached: process.platform !== 'win32',
       windowsHide: true,
@@ -80,6 +81,7 @@ function open(target: string, name = target): Promise<string> {
 /** Explorer reads its one argument by rules of its own, quotes included. */
 function showInExplorer(path: string): void {
   spawn('explorer.exe', [`/select,"${path}"`], {
+    ...awayFromStrangers,
     windowsVerbatimArguments: true,
     stdio: 'ignore',
     env: personsEnvironment(),

@@ -22,13 +22,23 @@ export function personsHome(): string {
   return (process.platform === 'win32' ? USERPROFILE : HOME) || homedir()
 }
 
+/**
+ * For programs that are started by their name. Windows looks for those in the folder that they are to run in, which
+ * a stranger may have filled, and then on PATH. Other systems know no such folder, and change nothing.
+ */
+export const awayFromStrangers = { cwd: process.env.SystemRoot } as const
+
 /** Runs a program to its end, with no shell that would read its arguments. Null: it isn't there. */
 export function run(
   [command = '', ...args]: readonly string[],
   env: Readonly<Record<string, string>> = {},
 ): Promise<Ran | null> {
   return new Promise((resolve) => {
-    const options = { env: { ...personsEnvironment(), ...env }, maxBuffer: 64 * 1024 * 1024 }
+    const options = {
+      ...awayFromStrangers,
+      env: { ...personsEnvironment(), ...env },
+      maxBuffer: 64 * 1024 * 1024,
+    }
     execFile(command, args, options, (error, output, errors) => {
       if (error?.code === 'ENOENT') resolve(null)
       else resolve({ code: error ? Number(error.code) || 1 : 0, output, errors })
@@ -58,6 +68,7 @@ export function holdOpen(
   onEnd: () => void = () => {},
 ): Off {
   const child = spawn(command, args, {
+    ...awayFromStrangers,
     stdio: ['pipe', 'pipe', 'ignore'],
     env: { ...process.env, BRISEL_PARENT: String(process.pid) },
     windowsHide: true,

@@ -1,6 +1,6 @@
 import { type ChildProcess, spawn } from 'node:child_process'
 import { messageOf } from '../../../node/fetch-error'
-import { findProgram } from '../../../node/find-program'
+import { findProgram, preferInstalled } from '../../../node/find-program'
 import { endGroup, killTree } from '../../../node/process-tree'
 import { shellLine, startable, type Startable } from '../../../node/programs'
 import { environmentForPrograms } from './environment'
@@ -96,7 +96,14 @@ function start(command: Command, options: CommandOptions) {
       cwd,
       detached: !isWindows,
       stdio: ['ignore', 'pipe', 'pipe', 'pipe'],
-      env: { ...environmentForPrograms(), CI: '1', TERM: 'dumb', NO_COLOR: '1', ...variables },
+      env: {
+        ...environmentForPrograms(),
+        ...preferInstalled(cwd),
+        CI: '1',
+        TERM: 'dumb',
+        NO_COLOR: '1',
+        ...variables,
+      },
     })
     const output = openOutput()
     let isLate = false

@@ -4,13 +4,16 @@ import { createServer } from 'node:net'
 import { basename } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { groupLives, taskkill } from '../../../node/process-tree'
+import { AWAY_FROM_STRANGERS } from '../../../node/programs'
 import { SERVER_HOST } from '../server-health'
 
 const run = (command: string, args: readonly string[], timeout: number): Promise<string> =>
   new Promise((resolve) => {
-    const options = { timeout, windowsHide: true, maxBuffer: 16 * 1024 * 1024 }
+    const limits = { timeout, windowsHide: true, maxBuffer: 16 * 1024 * 1024 }
     // A listing that ends with an error may still have told something.
-    execFile(command, args, options, (_error, stdout) => resolve(stdout))
+    execFile(command, args, { ...AWAY_FROM_STRANGERS, ...limits }, (_error, stdout) =>
+      resolve(stdout),
+    )
   })
 
 /** The listening processes in a `netstat -ano` table. Its state column is translated: never read. */
