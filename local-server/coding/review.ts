@@ -4,11 +4,12 @@ import { changesOf } from '../workbench/git/changes'
 import type { ChangedFile } from '../workbench/git/changes'
 import { commitAll, reviewFile, switchToNewBranch } from '../workbench/git/commit'
 import type { FileAction } from '../workbench/git/commit'
-import { git } from '../workbench/git/git'
+import { askGit, git } from '../workbench/git/git'
 import { inspect } from '../workbench/git/inspect'
 import { carryOut, planHandOver } from '../workbench/git/hand-over'
+import type { Handed } from '../workbench/git/hand-over'
 import type { Identities } from '../workbench/git/identity'
-import { handedRef } from '../workbench/git/worktrees'
+import { beginningRef, handedRef } from '../workbench/git/worktrees'
 import { whyNoCopy } from '../workbench/modes'
 import { isActive } from '../workbench/records'
 import type { Session, TaskFolder } from '../workbench/records'
@@ -97,8 +98,8 @@ async function apply(task: Task, keep: string) {
   const copied = session.workspaces.filter((folder) => folder.workspace_kind === 'git_worktree')
   if (copied.length === 0) throw new Refusal(409, 'This task works in your own folder already.')
   const plans = await Promise.all(
-    copied.map(async (folder) => {
-      const handed = session.handed_over[folder.folder_id] ?? null
+    copied.map(async (folder, at) => {
+      const handed = await handedOf(session, folder, at)
       const seen = session.seen_versions[folder.folder_id] ?? {}
       return { folder, ...(await planHandOver(folder, handed, seen)) }
     }),
@@ -108,16 +109,24 @@ async function apply(task: Task, keep: string) {
   const snapshot = join(keep, new Date().toISOString().replaceAll(':', '-'))
   // Who is killed meanwhile leaves drafts between the person's files.
   task.keep({ is_applying: true })
-  for (const [at, { folder, moves, tree }] of plans.entries()) {
+  for (const [at, { folder, moves, tree, beginning }] of plans.entries()) {
     const missed = await carryOut(moves, join(snapshot, folder.folder_name))
     if (missed.length > 0) throw new Refusal(409, `${namesOf(missed)} changed just now. Try again.`)
     // Git throws away what nothing refers to.
     await git(folder.workspace_path, ['update-ref', handedRef(session.id, at), tree])
+    await git(folder.workspace_path, ['update-ref', beginningRef(session.id, at), beginning])
     const handed_over = { ...task.session().handed_over, [folder.folder_id]: tree }
     task.change({ handed_over })
   }
   task.happened({ is_applying: undefined })
   return { status: 'applied', snapshot }
+}
+
+async function handedOf(session: Session, folder: TaskFolder, at: number): Promise<Handed | null> {
+  const tree = session.handed_over[folder.folder_id]
+  if (tree === undefined) return null
+  const ref = ['rev-parse', '-q', '--verify', beginningRef(session.id, at)]
+  return { tree, beginning: await askGit(folder.workspace_path, ref) }
 }
 
 const MOST_NAMED = 5

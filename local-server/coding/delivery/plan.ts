@@ -57,7 +57,9 @@ export async function placeOf(
   const place = { ...known, base, request, detail: '' }
   if (dirty) return { ...place, status: 'needs_commit' }
   if (request && (await holds(repository, request, head))) return { ...place, status: 'published' }
-  const isNew = (await askGit(cwd, ['rev-list', '--max-count=1', `${begun}..${head}`])) !== ''
+  const old = [`^${begun}`, `^refs/remotes/origin/${base}`]
+  const news = ['rev-list', '--max-count=1', '--ignore-missing', head, ...old]
+  const isNew = (await askGit(cwd, news)) !== ''
   return { ...place, status: isNew ? 'ready' : 'no_changes' }
 }
 

@@ -3,6 +3,7 @@ import { join, relative, resolve } from 'node:path'
 import { inPassingFolder, orIfMissing } from '../../../node/files'
 import type { TaskFolder } from '../records'
 import { addAll, NEW_FILES, repositoriesIn } from './add-all'
+import { beginningOf } from './beginning'
 import { PLAIN_LOOK, type Look } from './cautious'
 import { compare, type Difference } from './compare'
 import { listed } from './file-names'
@@ -29,17 +30,16 @@ export interface ChangedFile {
 
 type Found = Omit<ChangedFile, 'folder_id' | 'folder_name'>
 
-/** All that is different from where the task began: committed, staged, or just written. */
+/** All that the task has changed: committed, staged, or just written. */
 export async function changesOf(
   folder: TaskFolder,
   look = PLAIN_LOOK,
 ): Promise<readonly ChangedFile[]> {
-  const { workspace_path: cwd, base_revision: base } = folder
-  if (base === null || cwd === '') return []
+  if (folder.base_revision === null || folder.workspace_path === '') return []
   const found = await Promise.all([
-    changesIn(folder, base, look),
+    changesIn(folder, folder.base_revision, look),
     repositoriesLeftIn(folder),
-    changesBeside(folder, base),
+    changesBeside(folder, folder.base_revision),
   ])
   const { folder_id, folder_name } = folder
   return found.flat().map((file) => ({ folder_id, folder_name, ...file }))
@@ -49,11 +49,14 @@ export async function changesOf(
 export const ownChangesOf = async (folder: TaskFolder, look = PLAIN_LOOK) =>
   (await changesOf(folder, look)).filter((file) => file.left_out === null)
 
-async function changesIn(folder: TaskFolder, base: string, look: Look): Promise<readonly Found[]> {
+async function changesIn(folder: TaskFolder, begun: string, look: Look): Promise<readonly Found[]> {
   const cwd = folder.workspace_path
   return withOwnIndex(cwd, async (index) => {
     const env = { ...look.env, ...index }
-    await addAll(folder, env, true).catch(unlessNothingThere)
+    const [base] = await Promise.all([
+      beginningOf(folder, begun),
+      addAll(folder, env, true).catch(unlessNothingThere),
+    ])
     const [files, stateOf] = await Promise.all([
       compare(cwd, [...look.flags, base, '--', '.'], { env }),
       statesOf(cwd, look),
@@ -115,12 +118,13 @@ async function repositoriesLeftIn(folder: TaskFolder): Promise<readonly Found[]>
 }
 
 /** A task's copy is of the whole repository, also where the person chose one folder in it. */
-async function changesBeside(folder: TaskFolder, base: string): Promise<readonly Found[]> {
+async function changesBeside(folder: TaskFolder, begun: string): Promise<readonly Found[]> {
   const cwd = folder.workspace_path
   if (folder.workspace_kind !== 'git_worktree') return []
   const prefix = (await git(cwd, ['rev-parse', '--show-prefix'])).trimEnd()
   if (prefix === '') return []
   const top = resolve(cwd, ...prefix.split('/').flatMap((part) => (part === '' ? [] : ['..'])))
+  const base = await beginningOf(folder, begun)
   const files = await withinOther(top, base, ['.', `:(exclude,literal)${prefix.slice(0, -1)}`])
   return files.map((file) => ({
     ...file,

@@ -14,11 +14,12 @@ import {
 import { dirname } from 'node:path'
 import { inside, writeWhole } from '../../../node/files'
 import type { SeenVersions, TaskFolder } from '../records'
+import { beginningOf } from './beginning'
 import { treeOf } from './bring-changes'
-import { isText, listed, placeIn } from './file-names'
-import { gitBytes } from './git'
+import { isText, placeIn } from './file-names'
+import { git } from './git'
 import { mergeLines } from './merge-lines'
-import { NONE, readObjects } from './objects'
+import { lookBack, type Past } from './look-back'
 
 /** Null where there is no file. */
 type Content = { readonly bytes: Buffer; readonly isLink: boolean; readonly mode: number } | null
@@ -33,11 +34,17 @@ interface Move {
   readonly next: Content
 }
 
-export interface HandOver {
-  readonly conflicts: readonly string[]
-  readonly moves: readonly Move[]
+export interface Handed {
   /** All files of the task as git keeps them, from which the next hand-over begins. */
   readonly tree: string
+  /** What they were compared with. Null where nobody has noted it: the commit that the task began at. */
+  readonly beginning: string | null
+}
+
+export interface HandOver extends Handed {
+  readonly beginning: string
+  readonly conflicts: readonly string[]
+  readonly moves: readonly Move[]
 }
 
 /**
@@ -45,18 +52,20 @@ export interface HandOver {
  * meanwhile is merged. Where both have changed the same lines it is a conflict, until the agent has
  * read their version and changed its own.
  *
- * @param handed the tree of the last time
+ * @param handed the last time
  */
 export async function planHandOver(
   folder: TaskFolder,
-  handed: string | null,
+  handed: Handed | null,
   seen: SeenVersions,
 ): Promise<HandOver> {
   const { workspace_path: copy, source_path: source, base_revision: base } = folder
-  const tree = await treeOf(folder)
-  const versions = [handed, base].filter((version) => version !== null)
-  const lists = await Promise.all(versions.map((version) => filesBetween(copy, version, tree)))
-  const paths = [...new Set(lists.flatMap((list) => [...list.keys()]))]
+  if (base === null) throw new Error(`${source} is in no repository.`)
+  const [tree, begun] = await Promise.all([treeOf(folder), beginningOf(folder, base)])
+  const [beginning = '', first = ''] = await treesOf(copy, [begun, base])
+  const before = handed?.beginning ?? first
+  const applied = handed?.tree ?? before
+  const { paths, read } = await lookBack(copy, tree, { begun: beginning, before, applied })
   const sides = await eachOf(paths, async (path) => {
     const target = await targetIn(source, path)
     const own = await contentOf(placeIn(copy, path))
@@ -65,26 +74,36 @@ export async function planHandOver(
   const unequal = sides.filter(
     ({ target, theirs, own }) => target === null || !isEqual(theirs, own),
   )
-  // What only one list names is in the other version as it is now.
-  const now = new Map(lists.flatMap((list) => [...list].map(([path, { next }]) => [path, next])))
-  const idsOf = (path: string) => lists.map((list) => list.get(path)?.old ?? now.get(path) ?? NONE)
-  const known = await readObjects(
-    copy,
-    unequal.flatMap(({ path }) => idsOf(path).map((id) => ({ id, path }))),
-  )
+  const textsOf = await read(unequal.map(({ path }) => path))
   const conflicts: string[] = []
   const moves: Move[] = []
-  for (const [at, { path, target, theirs, own }] of unequal.entries()) {
-    const before = known.slice(at * lists.length, (at + 1) * lists.length)
+  for (const { path, target, theirs, own } of unequal) {
     const hasSeen =
       seen[path]?.theirs === versionOf(theirs?.bytes) && seen[path].own !== versionOf(own?.bytes)
-    const isFree = hasSeen || before.some((bytes) => isSame(bytes, theirs?.bytes))
-    const next = isFree ? own : await merged(theirs, before[0], own)
+    const next = hasSeen ? own : await nextOf(theirs, own, textsOf(path))
     if (target === null || next === undefined) conflicts.push(path)
     else moves.push({ path, target, theirs, next })
   }
-  return { conflicts, moves, tree }
+  return { conflicts, moves, tree, beginning }
 }
+
+/** Undefined where it is for people to decide. */
+async function nextOf(theirs: Content, own: Content, past: Past<Buffer | undefined>) {
+  const { begun, before, applied } = past
+  const isAt = (version: Buffer | undefined) => isSame(version, theirs?.bytes)
+  if (isAt(begun)) return own
+  if (!isSame(begun, before)) {
+    // The copy has taken in what others did to this file. The person gets that by their own branch.
+    const holdsNone = isAt(before) || isSame(applied, before)
+    const start = holdsNone ? begun : await mergedLines(applied, before, begun)
+    const next = start && isAt(start) ? own : await merged(theirs, start, own)
+    if (next !== undefined) return next
+  }
+  return isAt(applied) || isAt(before) ? own : merged(theirs, applied, own)
+}
+
+const treesOf = async (cwd: string, versions: readonly string[]) =>
+  (await git(cwd, ['rev-parse', ...versions.map((one) => `${one}^{tree}`)])).trim().split('\n')
 
 /** Each file waits for the disk, which takes many in the time of one. */
 const AT_ONCE = 16
@@ -182,25 +201,6 @@ async function targetIn(source: string, path: string): Promise<Place | null> {
   return placeIn(source, path)
 }
 
-interface Ids {
-  readonly old: string
-  readonly next: string
-}
-
-/** What two versions have not in common, but for submodules: those are left as they are. */
-async function filesBetween(copy: string, from: string, to: string) {
-  const how = ['--no-renames', '--relative', '--raw', '--no-abbrev', '-z']
-  const told = listed(await gitBytes(copy, ['diff', ...how, from, to]))
-  const files = new Map<string, Ids>()
-  for (let at = 0; at + 1 < told.length; at += 2) {
-    const [oldMode = '', mode = '', old = '', next = ''] = (told[at] ?? '').slice(1).split(' ')
-    if (oldMode !== SUBMODULE && mode !== SUBMODULE) files.set(told[at + 1] ?? '', { old, next })
-  }
-  return files
-}
-
-const SUBMODULE = '160000'
-
 async function contentOf(path: Place): Promise<Content> {
   const info = await lstat(path).catch(() => null)
   if (info === null || info.isDirectory()) return null
@@ -220,7 +220,13 @@ export const versionOf = (bytes: Buffer | undefined) =>
 
 /** Undefined where both sides have changed the same lines, or one of them took the file away. */
 async function merged(theirs: Content, before: Buffer | undefined, own: Content) {
-  if (!theirs || !before || !own || theirs.isLink || own.isLink) return undefined
-  const bytes = await mergeLines({ theirs: theirs.bytes, before, own: own.bytes })
+  if (!theirs || !own || theirs.isLink || own.isLink) return undefined
+  const bytes = await mergedLines(theirs.bytes, before, own.bytes)
   return bytes && { ...theirs, bytes }
 }
+
+const mergedLines = async (
+  theirs: Buffer | undefined,
+  before: Buffer | undefined,
+  own: Buffer | undefined,
+) => (theirs && before && own ? mergeLines({ theirs, before, own }) : undefined)

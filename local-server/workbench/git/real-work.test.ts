@@ -14,7 +14,7 @@ import { gitIn, testFolder, testRepository, writeFiles } from '../../testing/cod
 import type { TaskFolder } from '../records'
 import { changesOf } from './changes'
 import { commitAll, reviewFile } from './commit'
-import { carryOut, planHandOver } from './hand-over'
+import { carryOut, planHandOver, type Handed } from './hand-over'
 import { inspect } from './inspect'
 import { fillSubmodules } from './submodules'
 
@@ -46,20 +46,110 @@ const PERSON = {
 const commit = (folder: TaskFolder) =>
   commitAll(folder, 'Change', PERSON, new AbortController().signal)
 
-const handed = new WeakMap<TaskFolder, string>()
+const handed = new WeakMap<TaskFolder, Handed>()
 
 /** Answers what stays as it is. */
 async function apply(folder: TaskFolder) {
-  const { moves, conflicts, tree } = await planHandOver(folder, handed.get(folder) ?? null, {})
-  handed.set(folder, tree)
-  const missed = await carryOut(moves, testFolder())
-  return [...conflicts, ...missed]
+  const plan = await planHandOver(folder, handed.get(folder) ?? null, {})
+  handed.set(folder, plan)
+  const missed = await carryOut(plan.moves, testFolder())
+  return [...plan.conflicts, ...missed]
 }
 
 const listed = async (folder: TaskFolder) =>
   (await changesOf(folder)).map(({ path, status, left_out: left }) =>
     [status, path, left].filter(Boolean).join(' '),
   )
+
+/** A colleague's own copy of the project, with a remote between it and the person's. */
+function colleagueOf(source: string) {
+  const place = testFolder()
+  gitIn(place, 'clone', '-q', '--bare', source, 'remote')
+  gitIn(source, 'remote', 'add', 'origin', join(place, 'remote'))
+  gitIn(place, 'clone', '-q', 'remote', 'colleague')
+  return {
+    push(files: Readonly<Record<string, string>>) {
+      const own = join(place, 'colleague')
+      gitIn(own, 'pull', '-q', '--rebase')
+      writeFiles(own, files)
+      commitIn(own, 'Colleague')
+      gitIn(own, 'push', '-q')
+    },
+  }
+}
+
+function commitIn(folder: string, message: string) {
+  gitIn(folder, 'add', '-A')
+  gitIn(folder, 'commit', '-q', '-m', message)
+}
+
+const LINES = Array.from({ length: 30 }, (_, at) => `${at}\n`)
+const linesWith = (changes: Readonly<Record<number, string>>) =>
+  LINES.map((line, at) => changes[at] ?? line).join('')
+
+it.each([
+  ['pull', '-q', '--rebase', 'origin', 'main'],
+  ['pull', '-q', '--no-rebase', '--no-edit', 'origin', 'main'],
+])('leaves to others what a copy takes in by git %s %s %s', async (...pull) => {
+  const source = testRepository({ both: linesWith({}), old: 'old\n' })
+  const colleague = colleagueOf(source)
+  // Only here, as most people's latest commit is.
+  writeFiles(source, { person: 'person\n' })
+  commitIn(source, 'Person')
+  const folder = copyOf(source)
+  const copy = folder.workspace_path
+  colleague.push({ both: linesWith({ 2: 'colleague\n' }), theirs: 'one\n' })
+  writeFiles(copy, { both: linesWith({ 20: 'task\n' }), own: 'own\n' })
+  commitIn(copy, 'Task')
+  gitIn(copy, ...pull)
+  expect(await listed(folder)).toEqual(['M both', 'A own'])
+  expect(await apply(folder)).toEqual([])
+  expect(readFileSync(join(source, 'both'), 'utf8')).toBe(linesWith({ 20: 'task\n' }))
+  expect(gitIn(source, 'status', '--short')).toBe(' M both\n?? own')
+
+  // The person goes on, and so does everybody else.
+  commitIn(source, 'Applied')
+  gitIn(source, ...pull)
+  colleague.push({ both: linesWith({ 2: 'again\n' }), theirs: 'two\n' })
+  gitIn(copy, ...pull)
+  rmSync(join(copy, 'own'))
+  writeFiles(copy, { both: linesWith({ 2: 'again\n', 20: 'task\n', 28: 'more\n' }) })
+  expect(await apply(folder)).toEqual([])
+  expect(gitIn(source, 'status', '--short')).toBe(' M both\n D own')
+  expect(readFileSync(join(source, 'both'), 'utf8')).toBe(
+    linesWith({ 2: 'colleague\n', 20: 'task\n', 28: 'more\n' }),
+  )
+})
+
+it('keeps in the review what a task has pushed, until others have built on it', async () => {
+  const source = testRepository({ a: 'a\n' })
+  const colleague = colleagueOf(source)
+  const folder = copyOf(source)
+  const copy = folder.workspace_path
+  colleague.push({ theirs: 'one\n' })
+  writeFiles(copy, { own: 'own\n' })
+  commitIn(copy, 'Task')
+  gitIn(copy, 'pull', '-q', '--rebase', 'origin', 'main')
+  gitIn(copy, 'push', '-q', 'origin', 'HEAD:main')
+  expect(await listed(folder)).toEqual(['A own'])
+  colleague.push({ theirs: 'two\n' })
+  gitIn(copy, 'pull', '-q', '--rebase', 'origin', 'main')
+  writeFiles(copy, { next: 'next\n' })
+  expect(await listed(folder)).toEqual(['A next'])
+})
+
+it('begins at the commit that the person has amended', async () => {
+  const source = testRepository({ a: 'a\n' })
+  writeFiles(source, { gone: 'gone\n', b: 'b\n' })
+  commitIn(source, 'Person')
+  const folder = copyOf(source)
+  writeFiles(folder.workspace_path, { own: 'own\n' })
+  commitIn(folder.workspace_path, 'Task')
+  rmSync(join(source, 'gone'))
+  gitIn(source, 'commit', '-q', '-a', '--amend', '-m', 'Amended')
+  gitIn(folder.workspace_path, 'rebase', '-q', '--onto', 'main', 'HEAD~')
+  expect(await listed(folder)).toEqual(['A own'])
+})
 
 /** As project generators and `git clone` leave them: without a commit, with one, one in the other. */
 function addRepositories(place: string) {

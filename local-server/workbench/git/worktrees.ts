@@ -70,6 +70,9 @@ async function forgetCopy(root: string, tree: string, branch: string | null) {
 /** Where git finds what a task has handed over, so that it keeps it. */
 export const handedRef = (taskId: string, at: number) => `refs/brisel/${taskId}/${at}`
 
+/** The same for what that was compared with. */
+export const beginningRef = (taskId: string, at: number) => `refs/brisel/${taskId}/${at}-beginning`
+
 /** Removes the copy. Its branch stays where it holds commits that are nowhere else. */
 export async function removeWorktree(
   root: string,

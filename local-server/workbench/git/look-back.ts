@@ -1,0 +1,61 @@
+import { listed } from './file-names'
+import { gitBytes } from './git'
+import { NONE, readObjects } from './objects'
+
+/** Earlier versions of a task's files, or of one. */
+export interface Past<T> {
+  /** What the task's changes are compared with now. */
+  readonly begun: T
+  /** What they were compared with when they were last applied. */
+  readonly before: T
+  readonly applied: T
+}
+
+/** Finds what a task has changed or taken back, and how that looked earlier. */
+export async function lookBack(copy: string, tree: string, past: Past<string>) {
+  const versions = [past.begun, past.before, past.applied]
+  const lists = await Promise.all(versions.map((version) => filesBetween(copy, version, tree)))
+  // What only one list names is in the other versions as it is now.
+  const now = new Map(lists.flatMap((list) => [...list].map(([path, { next }]) => [path, next])))
+  const idsOf = (path: string): Past<string> => {
+    const [begun = NONE, before = NONE, applied = NONE] = lists.map(
+      (list) => list.get(path)?.old ?? now.get(path),
+    )
+    return { begun, before, applied }
+  }
+  /** Also what was taken back after it was applied. What others did, no hand-over has changed. */
+  const isOwn = (path: string) =>
+    past.begun === past.before || lists[0]?.has(path) || idsOf(path).applied !== idsOf(path).before
+  const read = async (paths: readonly string[]) => {
+    const files = paths.flatMap((path) =>
+      [...new Set(Object.values(idsOf(path)))].map((id) => ({ id, path })),
+    )
+    const texts = await readObjects(copy, files)
+    const known = new Map(files.map(({ id, path }, at) => [`${id} ${path}`, texts[at]]))
+    return (path: string): Past<Buffer | undefined> => {
+      const { begun, before, applied } = idsOf(path)
+      const textOf = (id: string) => known.get(`${id} ${path}`)
+      return { begun: textOf(begun), before: textOf(before), applied: textOf(applied) }
+    }
+  }
+  return { paths: [...now.keys()].filter(isOwn), read }
+}
+
+interface Ids {
+  readonly old: string
+  readonly next: string
+}
+
+/** What two versions have not in common, but for submodules: those are left as they are. */
+async function filesBetween(copy: string, from: string, to: string) {
+  const how = ['--no-renames', '--relative', '--raw', '--no-abbrev', '-z']
+  const told = listed(await gitBytes(copy, ['diff', ...how, from, to]))
+  const files = new Map<string, Ids>()
+  for (let at = 0; at + 1 < told.length; at += 2) {
+    const [oldMode = '', mode = '', old = '', next = ''] = (told[at] ?? '').slice(1).split(' ')
+    if (oldMode !== SUBMODULE && mode !== SUBMODULE) files.set(told[at + 1] ?? '', { old, next })
+  }
+  return files
+}
+
+const SUBMODULE = '160000'
