@@ -182,10 +182,11 @@ test('a lost connection ends with the whole answer, once', async () => {
   await page.sendInTask('/scenario hello', [aFile('list.txt')])
   await server.cutOff()
   await until(() => expect(page.last()).toMatchObject({ role: 'error', _reconnecting: true }))
+  await page.sendInTask('/scenario markdown', [])
   // What waits is not thrown at a server that is still at it.
-  expect(page.queueOf(id)).toHaveLength(1)
+  expect(page.queueOf(id)).toHaveLength(2)
   await until(() => expect(page.rows()).toBe('user _streaming'))
-  await until(() => expect(page.rows()).toBe('user assistant user assistant'))
+  await until(() => expect(page.rows()).toBe('user assistant user assistant user assistant'))
   expect(page.only().messages[1]?.content).toContain('All labels are checked')
 })
 

@@ -109,7 +109,8 @@ async function send(message: Message): Promise<Sent> {
   // One after the other would fail: what waits is safe where it is.
   if (message.wasQueued && !isServerOnline.get()) return 'refused'
   if (!options.skipPendingAnswer && (await answersQuestion(work, text))) return 'answered'
-  if (isBusy(work)) {
+  // While a lost turn is looked for, the server may still be at it: it would refuse the message, or never get it.
+  if (isBusy(work) || work.isRecovering) {
     joinOrQueue(message)
     return 'waiting'
   }
@@ -267,7 +268,6 @@ function picksFor(task: TaskRecord | undefined, options: FollowUpOptions) {
 
 const draining = new Set<TaskWork>()
 
-/** While a lost turn is looked for, the server may still be at it. */
 const canTakeNext = (work: TaskWork): boolean =>
   !isBusy(work) && !work.isRecovering && !draining.has(work)
 

@@ -89,8 +89,9 @@ function UnknownFailure({ message, isNews, retry }: UnknownFailureProps) {
   return (
     <ChatNoticeCard
       kind={t('chatView.kinds.agent')}
-      title={t('chatView.cards.taskStopped')}
-      body={content}
+      // While its turn is looked for, nobody knows that.
+      title={isReconnecting ? content : t('chatView.cards.taskStopped')}
+      body={isReconnecting ? null : content}
       isNews={isNews}
       buttons={retry ? [retry] : []}
     >
