@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { useStore } from '../../../lib/store'
 import { Icon, IconButton, Menu } from '../../../ui'
+import { projectDisplayName } from '../../lib/project-names'
 import { showNewTask, startTaskIn } from '../../state/navigation'
 import { selectedProject } from '../../state/store/projects'
 import { selection, type AppRouteName } from '../../state/store/selection'
@@ -45,8 +46,10 @@ export function CreateMenu() {
             label: (
               <>
                 {t('sidebar.newTask')}
-                {project?.name && (
-                  <span className="second">{t('mobile.inProject', { project: project.name })}</span>
+                {project && (
+                  <span className="create-place">
+                    {t('mobile.inProject', { project: projectDisplayName(project) })}
+                  </span>
                 )}
               </>
             ),

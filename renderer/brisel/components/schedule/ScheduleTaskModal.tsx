@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { useKeptForm } from '../../../lib/drafts/use-kept-form'
 import { requestNotificationPermission } from '../../../lib/page/desktop-notifications'
+import { isTouch } from '../../../lib/page/touch'
 import { brandProductName } from '../../../lib/product-name'
 import { useTexts } from '../../../lib/i18n'
 import { messageOf } from '../../../lib/message-of'
@@ -131,6 +132,7 @@ export function ScheduleTaskModal({ open, onClose, ...options }: ScheduleTaskMod
 
 /** What it should do comes first, though its name stands above. People go on at its end. */
 function focusField(field: HTMLTextAreaElement | null): void {
+  if (isTouch()) return
   field?.focus()
   field?.setSelectionRange(field.value.length, field.value.length)
 }

@@ -24,4 +24,10 @@ summary { padding: 8px 12px; cursor: pointer; border-radius: 10px } summary:focu
 .writer.is-refused { box-shadow: inset 0 0 0 1px light-dark(#b3372b, #f0897b) }
 textarea:read-only { opacity: .6 } textarea { width: 100%; min-height: calc(2lh + 8px); max-height: 180px; field-sizing: content; padding: 4px 0; border: 0; outline: 0; background: none; color: inherit; resize: none } textarea::placeholder { color: var(--ink-3) }
 .send { width: 28px; height: 28px; border: 0; border-radius: 6px; background: var(--line); color: var(--ink); cursor: pointer }
-:is(.images:not(:empty), textarea:not(:placeholder-shown)) ~ .send { background: var(--accent); color: light-dark(#fff, #0e1626) }`
+:is(.images:not(:empty), textarea:not(:placeholder-shown)) ~ .send { background: var(--accent); color: light-dark(#fff, #0e1626) }
+@media (pointer: coarse) {
+* { font-size: 15px; line-height: 21px } textarea { font-size: 16px }
+.pin::before { content: ''; position: absolute; inset: -9px }
+.send { width: 40px; height: 40px } .own { gap: 0 } .own button { min-height: 40px; margin-block: -10px; padding: 0 8px; font-size: 14px }
+summary { padding-block: 10px }
+}`
