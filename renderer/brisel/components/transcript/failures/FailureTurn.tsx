@@ -90,7 +90,7 @@ function UnknownFailure({ message, isNews, retry }: UnknownFailureProps) {
     <ChatNoticeCard
       kind={t('chatView.kinds.agent')}
       // While its turn is looked for, nobody knows that.
-      title={isReconnecting ? content : t('chatView.cards.taskStopped')}
+      title={(isReconnecting && content) || t('chatView.cards.taskStopped')}
       body={isReconnecting ? null : content}
       isNews={isNews}
       buttons={retry ? [retry] : []}
