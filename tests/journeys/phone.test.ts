@@ -168,3 +168,22 @@ test('the way back and a push close what is open before they lead elsewhere', as
   await goBack()
   await page.getByText('Create slides').waitFor()
 })
+
+test('on a tablet too, the way back closes what lies over the page', async () => {
+  const { browser } = await startHostedPage({ ...PHONE, viewport: { width: 820, height: 1180 } })
+  const page = await visit(browser, 'Mira Lund')
+  await page.getByRole('button', { name: 'Hide the gallery' }).tap()
+  await ask(page, '/scenario page')
+  await page.getByRole('button', { name: 'Open preview: Nordlicht Bakery' }).tap()
+  await page.getByRole('button', { name: 'Comments' }).tap()
+  const comments = page.getByPlaceholder('Add a comment…')
+  await comments.waitFor()
+  for (const covers of [2, 1]) {
+    await page.waitForFunction((count) => window.history.state?.covers === count, covers)
+    await page.evaluate(() => window.history.back())
+    await comments.waitFor({ state: 'detached' })
+  }
+  await page.locator('.artifact-viewer').waitFor({ state: 'detached' })
+  await page.locator('.composer-textarea').waitFor()
+  expect(new URL(page.url()).pathname).toMatch(/^\/c\//)
+})

@@ -1,7 +1,7 @@
 import { useEffect, useRef, type ReactNode } from 'react'
 import { createPart } from '../../lib/part'
 import { useStore } from '../../lib/store'
-import { cx, useInFront, useOverlayPresence } from '../../ui'
+import { cx, useInFront, useOverlayPresence, useWayBack } from '../../ui'
 import { AppShell } from '../components/shell/AppShell'
 import { FailureBoundary } from '../components/shell/FailureBoundary'
 import { ScreenFailed } from '../components/shell/screen-states'
@@ -17,6 +17,7 @@ import { ScreenAnnouncer } from './ScreenAnnouncer'
 import { navPopoutOpen, openedWorkspaces, sidebarCollapsed, workspace } from '../state/store/frame'
 import { selection } from '../state/store/selection'
 import { useShortcuts } from './use-shortcuts'
+import { useTouchPage } from './use-touch-page'
 import { workspaces } from './workspaces'
 import '../components/shell/app-shell.css'
 
@@ -37,6 +38,7 @@ export function Frame() {
   const isCollapsed = useStore(sidebarCollapsed) && canCollapse
   const toggle = isNarrow ? togglePopout : toggleSidebar
   useShortcuts(toggle)
+  useTouchPage(isMobile)
   return (
     <div className="app" data-phone={isMobile || undefined}>
       {!isMobile && !isNarrow && !isCollapsed && <SkipLink />}
@@ -97,6 +99,7 @@ function Popout({ isOpen, children }: PopoutProps) {
   const popout = useRef<HTMLDivElement>(null)
   useInFront(popout, isOpen)
   useOverlayPresence(isOpen)
+  useWayBack(isOpen, closePopout)
   useEffect(() => {
     if (isOpen) popout.current?.querySelector<HTMLElement>('.new-task')?.focus()
   }, [isOpen])

@@ -5,7 +5,7 @@ import { flipTheme, look } from '../../../lib/look/look'
 import { createPart } from '../../../lib/part'
 import { useStore } from '../../../lib/store'
 import { host } from '../../../platform/host'
-import { IconButton, letWayBackClose } from '../../../ui'
+import { IconButton } from '../../../ui'
 import { settings } from '../../state/data/settings'
 import { closePopout, togglePopout } from '../../state/navigation'
 import { navPopoutOpen } from '../../state/store/frame'
@@ -16,7 +16,6 @@ import { PhoneCallButton } from '../voice/parts'
 import { CreateMenu } from './CreateMenu'
 import { MobileDrawer } from './MobileDrawer'
 import { useMobileTitle } from './mobile-title'
-import { useScreenHeight } from './use-screen-height'
 import { useViewportZoomLock } from './use-zoom-lock'
 import './phone.css'
 
@@ -36,10 +35,8 @@ export function MobileShell({ navigation }: MobileShellProps) {
   const title = navigation ? t('workspaceMode.code') : chatTitle
   const isMenuOpen = useStore(navPopoutOpen)
   const { route } = useStore(selection)
-  useScreenHeight()
   useViewportZoomLock()
   useEffect(() => closePopout, [])
-  useEffect(letWayBackClose, [])
   return (
     <>
       <header className="phone-bar">

@@ -1,5 +1,7 @@
 import { useEffect, useState } from 'react'
+import { useViewportBreakpoints } from '../../../lib/page/use-viewport-breakpoints'
 import { useStore } from '../../../lib/store'
+import { useWayBack } from '../../../ui'
 import { ViewerModal, type ViewerProps } from '../../components/artifact/ViewerModal'
 import { useKnownArtifact } from '../../state/data/artifacts'
 import { VersionComparison } from './compare/Comparison'
@@ -37,6 +39,10 @@ function Surface({ onClose }: { readonly onClose: () => void }) {
   const shown = useStore(layers.shown)
   const isEditing = useCanEditLive() && shown === 'source'
   const hasStats = useHasStats()
+  // There it lies over the page.
+  const { isNarrow } = useViewportBreakpoints()
+  const isCovered = isEditing || shown === 'comments' || (hasStats && shown === 'stats')
+  useWayBack(isNarrow && isCovered, () => shown && layers.toggle(shown))
   return (
     <div className="artifact-viewer" ref={takeFocus} tabIndex={-1}>
       <ViewerHead artifact={artifact} onClose={onClose} />

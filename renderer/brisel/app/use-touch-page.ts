@@ -1,17 +1,29 @@
-import { useLayoutEffect } from 'react'
+import { useEffect, useLayoutEffect } from 'react'
+import { isTouch } from '../../lib/page/touch'
+import { letWayBackClose } from '../../ui'
 
 const HEIGHT = '--screen-height'
 /** Less than this goes when a browser shows its own bars. */
 const LOWEST_KEYBOARD = 120
 
 /**
+ * What people expect wherever they touch the page: also a tablet has a way back and a keyboard over the page,
+ * and a phone that lies on its side has the frame of a small window.
+ */
+export function useTouchPage(isPhone: boolean): void {
+  const isActive = isPhone || isTouch()
+  useScreenHeight(isActive)
+  useEffect(() => (isActive ? letWayBackClose() : undefined), [isActive])
+}
+
+/**
  * Tells the style sheets what the keyboard leaves of the screen. Browsers lay it over the page, and
  * over the composer with it.
  */
-export function useScreenHeight(): void {
+function useScreenHeight(isActive: boolean): void {
   useLayoutEffect(() => {
     const { visualViewport } = window
-    if (!visualViewport) return
+    if (!isActive || !visualViewport) return
     const page = document.documentElement
     const measure = () => {
       // Whoever has enlarged the page sees less of it, but has no less of a screen.
@@ -28,5 +40,5 @@ export function useScreenHeight(): void {
       page.style.removeProperty(HEIGHT)
       page.removeAttribute('data-keyboard')
     }
-  }, [])
+  }, [isActive])
 }
