@@ -7,6 +7,7 @@ import { oneAtATime } from '../../shared/turns'
 import { openCollection } from '../../node/collection'
 import type { Item } from '../../node/collection'
 import { SKIPPED_FOLDERS } from './folder-listing'
+import { copyWithJunctions, moved } from '../../node/junctions'
 
 export interface Project extends Item {
   readonly name: string
@@ -119,13 +120,19 @@ export async function openProjects(root: string, folder: string): Promise<Projec
 }
 
 /** What can be made again at any time is left out: it may be larger than all the rest. */
-const copyFiles = (from: string, to: string) =>
-  cp(from, to, {
-    recursive: true,
-    preserveTimestamps: true,
-    verbatimSymlinks: true,
-    filter: (path) => !SKIPPED_FOLDERS.has(basename(path)),
-  })
+async function copyFiles(from: string, to: string) {
+  const filter = (path: string) => !SKIPPED_FOLDERS.has(basename(path))
+  if (process.platform === 'win32') {
+    await copyWithJunctions(from, to, (place) => moved(place, from, to), filter)
+  } else {
+    await cp(from, to, {
+      recursive: true,
+      preserveTimestamps: true,
+      verbatimSymlinks: true,
+      filter,
+    })
+  }
+}
 
 /** As far as the person's own rules for new folders go. */
 const OPEN_TO_OTHERS = 0o777

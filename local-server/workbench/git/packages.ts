@@ -1,6 +1,7 @@
-import { copyFile, cp, lstat, readlink, rename, rm, symlink } from 'node:fs/promises'
-import { dirname, isAbsolute, join, relative, resolve } from 'node:path'
-import { isFile, isFolder } from '../../../node/files'
+import { rename, rm } from 'node:fs/promises'
+import { dirname, join } from 'node:path'
+import { isFolder } from '../../../node/files'
+import { copyWithJunctions, moved } from '../../../node/junctions'
 import { runToItsEnd } from '../tools/command'
 import { askGit } from './git'
 
@@ -42,36 +43,4 @@ async function copyOnce(root: string, tree: string, path: string, signal: AbortS
     if (code !== 0) throw new Error(output)
   }
   await rename(draft, to)
-}
-
-/** The same place in another folder, for one that lies in the first. */
-function moved(place: string, from: string, to: string) {
-  const way = relative(from, place)
-  return way.startsWith('..') || isAbsolute(way) ? place : join(to, way)
-}
-
-/**
- * Windows lets few people make links, but everybody junctions. These hold whole paths, and would lead
- * from the copy into the person's own folder.
- *
- * @internal
- */
-export async function copyWithJunctions(
-  from: string,
-  to: string,
-  targetFor: (place: string) => string,
-) {
-  const links: string[] = []
-  async function isOwn(path: string) {
-    const isLink = (await lstat(path)).isSymbolicLink()
-    if (isLink) links.push(path)
-    return !isLink
-  }
-  await cp(from, to, { recursive: true, filter: isOwn })
-  for (const link of links) {
-    const place = join(to, relative(from, link))
-    const target = resolve(dirname(link), await readlink(link))
-    if (await isFile(link)) await copyFile(link, place)
-    else await symlink(targetFor(target), place, 'junction')
-  }
 }
