@@ -57,16 +57,24 @@ async function ensureLines(path: string, wanted: readonly string[]): Promise<voi
 
 /**
  * What `.gitignore` says of folders doesn't hold for links. One that the tool committed would take the place of
- * the person's own folder, with all that is in it, as soon as they merge the task's branch.
+ * the person's own folder, with all that is in it, as soon as they merge the task's branch. On Windows git takes
+ * junctions for folders, and would commit what is in them.
+ *
+ * @internal
  */
-async function keepLinksFromCommits(worktree: string): Promise<void> {
+export async function keepLinksFromCommits(
+  worktree: string,
+  isWindows = process.platform === 'win32',
+): Promise<void> {
   // There a file leads to the repository: `gitdir: …/.git/worktrees/ID`.
   const [, own] = /^gitdir: (.+)/.exec(await readFile(join(worktree, '.git'), 'utf8')) ?? []
   if (own === undefined) throw new Error(`${worktree} is no working copy.`)
   const info = resolve(worktree, own, '../../info')
   await mkdir(info, { recursive: true })
-  const linksAlone = SHARED_DIRS.flatMap((name) => [`/${name}`, `!/${name}/`])
-  await ensureLines(join(info, 'exclude'), linksAlone)
+  const lines = SHARED_DIRS.flatMap((name) =>
+    isWindows ? [`/${name}`] : [`/${name}`, `!/${name}/`],
+  )
+  await ensureLines(join(info, 'exclude'), lines)
 }
 
 /** Projects are plain folders, and a worktree needs a commit to begin with. */
@@ -136,9 +144,12 @@ export async function ensureTaskWorktree(repoPath: string, taskId: string): Prom
 /** Never rejects: the repository may have moved, or be gone. */
 export async function removeTaskWorktree(repoPath: string, taskId: string): Promise<void> {
   const path = taskWorktreePath(repoPath, taskId)
-  // Git would empty what links lead to on Windows. Only said twice does it forget a copy that was cut off.
   await rm(path, { recursive: true, force: true, maxRetries: 3 }).catch(() => undefined)
-  await git(repoPath, 'worktree', 'remove', '--force', '--force', path).catch(() => undefined)
+  // Where a file in use has kept it, git would go on by itself, and on Windows empty what links lead to.
+  if (!existsSync(path)) {
+    // Only said twice does it forget a copy that was cut off.
+    await git(repoPath, 'worktree', 'remove', '--force', '--force', path).catch(() => undefined)
+  }
   await git(repoPath, 'branch', '-D', taskBranchName(taskId)).catch(() => undefined)
   await removeNote(begunNote(repoPath, taskId)).catch(() => undefined)
 }

@@ -6,7 +6,12 @@ import { expect, it, onTestFinished, vi } from 'vitest'
 import type { UtilityProcess } from '../../shell/utility'
 import { sanitizedParentEnv } from './agent-env'
 import { ensureClaudeConfigDefaults } from './claude-config'
-import { ensureTaskWorktree, isTaskId, removeTaskWorktree } from './coding-workspace'
+import {
+  ensureTaskWorktree,
+  isTaskId,
+  keepLinksFromCommits,
+  removeTaskWorktree,
+} from './coding-workspace'
 import { forgetFirstMessage, keepFirstMessage, untakenMessage } from './first-messages'
 import type { FromPtyHost } from './pty-messages'
 import { placeAmong } from '../server/uv-paths'
@@ -51,6 +56,19 @@ it('gives each task a working copy, and takes only that away again', async () =>
   expect(readFileSync(join(project, '.vekko/note.md'), 'utf8')).toBe('shared')
   const left = git(project, 'branch', '--format', '%(refname:short)').trim().split('\n')
   expect(left).toEqual(['claude/mine', 'claude/t2', 'main'])
+})
+
+it('keeps what a task shares out of commits where git takes links for folders', async () => {
+  const project = folder()
+  const copy = join(project, 'copy')
+  const ada = ['-c', 'user.name=Ada', '-c', 'user.email=ada@example.org'] as const
+  git(project, 'init', '-q')
+  git(project, ...ada, 'commit', '-q', '--allow-empty', '-m', 'Begin')
+  git(project, 'worktree', 'add', '-q', copy)
+  mkdirSync(join(copy, '.vekko'))
+  writeFileSync(join(copy, '.vekko/note.md'), 'shared')
+  await keepLinksFromCommits(copy, true)
+  expect(git(copy, 'status', '--porcelain')).toBe('')
 })
 
 it('makes a copy anew that was cut off, and never takes work for half a copy', async () => {
