@@ -123,6 +123,8 @@ function Palette(props: Omit<SearchPaletteProps, 'open'>) {
       }}
     >
       <CommandInput
+        // oxlint-disable-next-line jsx-a11y/no-autofocus -- whoever comes here wants to write, by touch too
+        autoFocus
         leading={<Icon of="search" />}
         placeholder={t('search.label', { product: brandProductName() })}
         aria-label={t('search.label', { product: brandProductName() })}
