@@ -36,8 +36,15 @@ function limitsIn(settings: Settings): Limits {
 
 const NO_MODEL = failed('provider_required', 'No model provider is set up yet.')
 
-/** Decides for each task who answers it: a scenario asked for by name, a model, or nobody yet. */
-export function createAgent(env: Environment, withoutPractice = false): (stores: Stores) => Agent {
+/**
+ * Decides for each task who answers it: a scenario asked for by name, a model, or nobody yet.
+ * @param forCompany its members find no providers in their settings
+ */
+export function createAgent(
+  env: Environment,
+  withoutPractice = false,
+  forCompany = false,
+): (stores: Stores) => Agent {
   const speed = Number(env.BRISEL_AGENT_SPEED ?? 1) || 1
   const pageChecker = env.VEKKO_HTML_LINT_BROWSER ?? ''
   const patienceMs = Number(env.BRISEL_MODEL_PATIENCE_MS) || PATIENCE_MS
@@ -53,7 +60,7 @@ export function createAgent(env: Environment, withoutPractice = false): (stores:
         await artifacts.launch(app)
         return app.title
       }
-      return withoutPractice ? NO_MODEL : playScenario(task, stage, { speed, launch })
+      return withoutPractice ? NO_MODEL : playScenario(task, stage, { speed, launch, forCompany })
     }
     // The usual model is the chosen provider's. Another one answers where that is not set up.
     const isChosen = [connection.type, ''].includes(settings.value('planning_provider'))

@@ -226,7 +226,7 @@ function openTenants({ data, accounts }: Deployment, previews: Previews) {
       hostedOrigin,
       servicesOrigin: hostedOrigin + OTHER_SERVICES,
     }
-    const agent = createAgent(process.env)
+    const agent = createAgent(process.env, false, true)
     const skills = skillsFor(account, organization)
     return createLocalServer(launch, agent, previews, undefined, skills)
   }

@@ -34,6 +34,8 @@ interface Practice {
   readonly speed: number
   /** Answers the name of the app that runs now, or null where none waited for that. */
   readonly launch: (slug: string) => Promise<string | null>
+  /** Whose members can connect no model themselves. */
+  readonly forCompany: boolean
 }
 
 /** What the app asks for in somebody's name. */
@@ -97,7 +99,7 @@ const listScenarios =
   }
 
 const offerScenes =
-  ({ speed }: Practice): Agent =>
+  ({ speed, forCompany }: Practice): Agent =>
   async ({ input, asDocument, locale }, stage) => {
     const texts = textsIn(locale)
     await direct(stage, speed).pause(600)
@@ -106,6 +108,6 @@ const offerScenes =
       options: offersFor(input, asDocument, texts),
       timeoutS: 0,
     })
-    stage.answer(texts.practice.way)
+    if (!forCompany) stage.answer(texts.practice.way)
     return done
   }
