@@ -38,7 +38,7 @@ export function startDocumentServer(blocks: readonly DocBlock[]) {
     )
   window.fetch = async (input, request) => {
     const address = input instanceof Request ? input.url : String(input)
-    if (address.endsWith('/events')) return events()
+    if (address.includes('/events?')) return events()
     if (!address.endsWith('/ops')) return json({ doc: server.doc })
     await server.isReady
     if (server.refusal > 0) return json({}, server.refusal)
