@@ -2,7 +2,9 @@ import { useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react
 import { useTexts } from '../../../lib/i18n'
 import { nextPaint } from '../../../lib/page/frame-scheduler'
 import { createPart } from '../../../lib/part'
+import { useViewportBreakpoints } from '../../../lib/page/use-viewport-breakpoints'
 import { useStore } from '../../../lib/store'
+import { useWayBack } from '../../../ui'
 import { artifactTitle } from '../../lib/artifacts/artifact-files'
 import { artifactUuid } from '../../lib/artifacts/artifact-keys'
 import {
@@ -59,6 +61,9 @@ function OpenDocument({ artifact, opening }: BesideDocument) {
     if (opening !== undefined && pane.current) void enterText(pane.current)
   }, [opening])
   const [isExpanded, setIsExpanded] = useState(false)
+  // Where there is room for one of the two, it lies over its task.
+  const { isNarrow } = useViewportBreakpoints()
+  useWayBack(isNarrow || isExpanded, closeDocument)
   const [taskId] = useState(() => shownTask()?.id ?? null)
   const onViewChange = useCallback(
     (view: DocView) => {
