@@ -180,6 +180,7 @@ test('a document and a sheet between two colleagues', async () => {
   await mira.reload()
   await mira.getByRole('button', { name: /^New task/ }).click()
   await ask(mira, 'spreadsheet')
+  await mira.getByRole('button', { name: 'Worked for' }).waitFor()
   await mira.locator('.chat-artifact-title').click()
   await aino.goto(await share(mira))
   const file = aino.waitForEvent('download')

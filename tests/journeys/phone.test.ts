@@ -65,7 +65,6 @@ test('everything is in reach of one thumb', async () => {
   await page.getByRole('button', { name: 'Close', exact: true }).tap()
 
   await ask(page, '/scenario doc')
-  await page.getByText('Why Team customers left in July').last().tap()
   await page.getByText('Closed the business').first().waitFor()
   await check(page, 'document')
   await page.getByRole('button', { name: 'Close doc' }).tap()
