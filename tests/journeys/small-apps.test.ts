@@ -76,7 +76,8 @@ async function answerQuestions(app: JourneyApp): Promise<void> {
   void app.press('Enter')
   await app.see('What is it called?')
   await app.type('ing')
-  await app.press('Enter')
+  // The next question may come between the key's way down and its way up.
+  void app.press('Enter')
   await app.see('Add Reading?')
   await app.press('Enter')
   await app.notSee('.page-question')
