@@ -53,6 +53,9 @@ test('people talk to the agent, which goes on alone and calls them back', async 
     await app.press('Control+k')
     await expect.poll(async () => (await trial(app)).open).toBe(0)
     await app.press('Escape')
+    // The search gives the keyboard back once it has gone.
+    const isWriting = () => app.evaluate(`document.activeElement?.matches('#root textarea')`)
+    await expect.poll(isWriting).toBe(true)
     await app.press('Enter')
     await app.see('Please: Order twelve loaves of rye')
 
