@@ -153,10 +153,11 @@ export async function inside(folder: string, path: string): Promise<string | nul
   return holds(home, await realOrParent(target)) ? target : null
 }
 
-function holds(folder: string, path: string) {
-  const way = relative(folder, path)
-  return way !== '..' && !way.startsWith(`..${sep}`) && !isAbsolute(way)
-}
+/** Whether a way from a folder, as `relative` answers it, leads to that folder or into it. */
+export const leadsInside = (way: string): boolean =>
+  way !== '..' && !way.startsWith(`..${sep}`) && !isAbsolute(way)
+
+const holds = (folder: string, path: string) => leadsInside(relative(folder, path))
 
 /** Where a path really lies; of one that is not there yet, where its nearest parent does. */
 async function realOrParent(path: string): Promise<string> {

@@ -1,13 +1,13 @@
 import { copyFile, cp, lstat, readlink, realpath, symlink } from 'node:fs/promises'
-import { dirname, isAbsolute, join, relative, resolve, toNamespacedPath } from 'node:path'
-import { isFile } from './files'
+import { dirname, join, relative, resolve, toNamespacedPath } from 'node:path'
+import { isFile, leadsInside } from './files'
 
 const real = (path: string) => realpath(path).catch(() => path)
 
 /** The same place in another folder, for one that lies in the first, by whatever way it is named. */
 export async function moved(place: string, from: string, to: string) {
   const ways = [relative(from, place), relative(await real(from), await real(place))]
-  const way = ways.find((one) => !one.startsWith('..') && !isAbsolute(one))
+  const way = ways.find(leadsInside)
   return way === undefined ? place : join(to, way)
 }
 

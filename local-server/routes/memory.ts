@@ -3,9 +3,7 @@ import { json, notFound, refuse } from '../../node/http/replies'
 import { route } from '../../node/http/router'
 import { memoryId, putMemory } from '../store/memories'
 import type { Stores } from '../stores'
-
-/** A hosted page takes what nobody allows for forbidden. */
-const OWN = { canEdit: true, canDelete: true }
+import { OWN } from './capabilities'
 
 /** What the agent should know in every task: an entry for each scope, project and category. */
 export const memoryRoutes = ({ memory }: Stores) => [
@@ -24,7 +22,8 @@ export const memoryRoutes = ({ memory }: Stores) => [
   route('PUT /memory', async (call) => {
     const body = await call.json()
     if (trimmed(body.category) === '') return refuse(400, 'The memory needs a category.')
-    return json(await putMemory(memory, body, () => asText(body.content)))
+    const entry = await putMemory(memory, body, () => asText(body.content))
+    return json({ ...entry, capabilities: OWN })
   }),
   route('DELETE /memory', async (call) => {
     const id = memoryId(await call.json())

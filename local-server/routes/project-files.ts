@@ -14,6 +14,7 @@ import { serveFile } from '../http/page'
 import type { Stores } from '../stores'
 import { listFolder } from '../store/folder-listing'
 import { INSTRUCTIONS } from '../store/projects'
+import { OWN } from './capabilities'
 
 const MOST_TEXT_BYTES = 2 * 1024 * 1024
 
@@ -97,9 +98,6 @@ export const projectFileRoutes = ({ projects, artifacts }: Stores) => {
     ),
   ]
 }
-
-/** A hosted page takes what nobody allows for forbidden. */
-const OWN = { canEdit: true, canDelete: true }
 
 const emptyInstructions = {
   path: INSTRUCTIONS,

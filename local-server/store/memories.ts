@@ -29,7 +29,6 @@ export function putMemory(
     content: change(asText(memory.get(id)?.content)),
     project_id: place.project_id ?? null,
     updated_at: new Date().toISOString(),
-    capabilities: { canEdit: true, canDelete: true },
   })
 }
 

@@ -1,5 +1,6 @@
 import { readdir, readFile, realpath, stat } from 'node:fs/promises'
-import { extname, isAbsolute, join, relative, sep } from 'node:path'
+import { extname, join, relative } from 'node:path'
+import { leadsInside } from '../../node/files'
 import { errorCode, isMissing } from '../../node/fs-retry'
 import { PAGE_APART, STORAGE_SCRIPT } from '../../node/frame-scripts'
 import { putFirstInHead } from '../../shared/first-in-head'
@@ -51,8 +52,7 @@ async function findInside(root: string, names: readonly string[]): Promise<LintF
     path = join(path, listed)
   }
   const file = await realpath(path)
-  const inside = relative(root, file)
-  if (inside === '..' || inside.startsWith(`..${sep}`) || isAbsolute(inside)) return OUTSIDE
+  if (!leadsInside(relative(root, file))) return OUTSIDE
   return (await stat(file)).isFile() ? { ok: true, path: file } : NOT_FOUND
 }
 

@@ -1,4 +1,5 @@
-import { isAbsolute, relative, resolve, sep } from 'node:path'
+import { relative, resolve } from 'node:path'
+import { leadsInside } from '../../../node/files'
 import type { Session } from '../records'
 
 const PLACE = String.raw`("[^"]*"|'[^']*'|[^\s;&|()]+)`
@@ -7,10 +8,7 @@ const GOES = new RegExp(String.raw`(?:^|[;&|(\n])\s*(?:cd|pushd)\s+${PLACE}`, 'g
 
 const bare = (word = '') => word.replaceAll(/^(["'])(.*)\1$/g, '$2')
 
-function isBelow(folder: string, place: string) {
-  const way = relative(folder, place)
-  return way !== '..' && !way.startsWith(`..${sep}`) && !isAbsolute(way)
-}
+const isBelow = (folder: string, place: string) => leadsInside(relative(folder, place))
 
 /** A line with the folder that it goes to before anything else, and what it does there. */
 export function splitFolder(line: string) {

@@ -1,5 +1,6 @@
 import { lstat, realpath } from 'node:fs/promises'
-import { dirname, isAbsolute, join, relative, resolve, sep } from 'node:path'
+import { dirname, join, relative, resolve, sep } from 'node:path'
+import { leadsInside } from '../../../node/files'
 import { textsOf } from '../../../shared/json'
 import type { Session } from '../records'
 
@@ -31,8 +32,7 @@ async function placeBelow(session: Session, path: string, folders: readonly stri
   const real = await realPlace(wanted)
   for (const folder of folders) {
     const way = relative(await realpath(folder).catch(() => folder), real)
-    const isInside = way !== '..' && !way.startsWith(`..${sep}`) && !isAbsolute(way)
-    if (isInside && !path.includes('\0') && !way.split(sep).some(isGitFolder)) return wanted
+    if (leadsInside(way) && !path.includes('\0') && !way.split(sep).some(isGitFolder)) return wanted
   }
   const theirs = session.workspaces.find(
     ({ source_path: source, workspace_kind: kind }) =>

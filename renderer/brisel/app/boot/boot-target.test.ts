@@ -55,7 +55,11 @@ describe('where the boot leads', () => {
     ['who signs out', { configured: false, server: { running: false } }, true, 'auth'],
     ['a half installed server', { consent: 'true', serverDepsReady: false }, false, 'setup'],
   ] as const)('%s', async (_, facts, hasLocalConsent, target) => {
-    const decision = await resolveBootTarget(hostWith(facts), hasLocalConsent, false)
+    vi.useFakeTimers()
+    const deciding = resolveBootTarget(hostWith(facts), hasLocalConsent, false)
+    await vi.runAllTimersAsync()
+    vi.useRealTimers()
+    const decision = await deciding
     expect(decision).toMatchObject({ target, orgMode: false, liveApps: true })
     expect(decision.docsEnabled).toBeUndefined()
   })
