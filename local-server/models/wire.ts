@@ -94,6 +94,10 @@ async function* linesOf({ body }: Response, silence: Silence): AsyncGenerator<st
   yield rest
 }
 
+/** Half of a sign, which a text holds that was cut within an emoji: strict providers refuse the whole request for it. */
+const inWholeSigns = (_name: string, value: unknown) =>
+  typeof value === 'string' ? value.replaceAll(/\p{Surrogate}/gu, '\uFFFD') : value
+
 export const send = (
   connection: Connection,
   { url, headers, body }: WireRequest,
@@ -102,7 +106,7 @@ export const send = (
   fetch(url, {
     method: 'POST',
     headers: { 'Content-Type': 'application/json', ...headers },
-    body: JSON.stringify(body),
+    body: JSON.stringify(body, inWholeSigns),
     signal,
   }).catch((error: unknown) => {
     signal.throwIfAborted()

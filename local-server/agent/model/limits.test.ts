@@ -51,6 +51,13 @@ test.each([true, false])(
   },
 )
 
+test('strict providers can read a text that was cut within an emoji', async () => {
+  const { say, provider } = await startWith(() => says('Hello'))
+  await say('Hello \uD83D')
+  const asked = JSON.stringify(provider.seen[0]?.body.messages)
+  expect(asked).toContain('Hello \uFFFD')
+})
+
 test('an answer that was cut off goes on as often as the person lets it', async () => {
   const cutOff = (content: string) => [piece({ content }), ...finish('length')]
   const { say, json, provider } = await startWith([cutOff('One, '), says('two.'), cutOff('One, ')])
