@@ -28,6 +28,21 @@ export function withoutSome(
   return tools.filter((tool) => !gone.has(tool))
 }
 
+/** "Invalid schema for function 'Shop_list': In context=('properties', 'ids'), array schema missing items." */
+const ABOUT_ONE = /schema for function|invalid_function|function_declarations\[|\btools\.\d/i
+/** Some providers tell by its place which one they mean. */
+const PLACE = /(?:function_declarations\[|\btools\.)(\d+)/
+
+/** What is left when a provider can't read how a tool of an added server is described: that one must not cost the others. */
+export function withoutOdd(tools: readonly Tool[], refusal: string): readonly Tool[] {
+  if (!ABOUT_ONE.test(refusal)) return tools
+  const place = Number(PLACE.exec(refusal)?.[1] ?? -1)
+  const added = tools.filter(({ server }) => server !== undefined)
+  const named = added.filter((tool) => tool === tools[place] || refusal.includes(tool.name))
+  const odd = named.length > 0 ? named : added
+  return tools.filter((tool) => !odd.includes(tool))
+}
+
 /** "Invalid 'tools': array too long. Expected an array with maximum length 128, but got …" */
 const ABOUT_THEIR_NUMBER =
   /\b(tools\b(?!\[)|function declarations).*(too (long|many)|max|at most|limit|up to)/is

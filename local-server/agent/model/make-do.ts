@@ -1,7 +1,7 @@
 import type { Texts } from '../texts/texts'
 import { roundOf, systemOf } from './brief'
 import type { Brief, Round, Said } from './brief'
-import { mostToolsIn, sizeOfAdded, withoutSome } from './fewer-tools'
+import { mostToolsIn, sizeOfAdded, withoutOdd, withoutSome } from './fewer-tools'
 import { toldOfFiles } from './made-files'
 import type { Tool } from '../tools/tool'
 import type { ModelResult } from '../../models/model'
@@ -32,6 +32,10 @@ export interface Less {
  * @returns what to try next, or null when the refusal is about something else
  */
 export function makeDo(brief: Brief, refusal: string): Less | null {
+  const readable = withoutOdd(brief.tools, refusal)
+  if (readable.length < brief.tools.length) {
+    return { brief: { ...brief, tools: readable }, notice: null }
+  }
   const most = mostToolsIn(refusal, brief.tools.length)
   const fewer = most !== null && withFewerTools(brief, brief.tools.length - most, () => 1)
   if (fewer) return { brief: fewer, notice: null }

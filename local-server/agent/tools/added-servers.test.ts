@@ -64,7 +64,7 @@ test('where a provider takes few tools, some of added servers are left out, and 
   const events = await say(message)
   expect(textOf(events)).toBe('Noted')
   expect(events.flatMap(({ notice, content }) => (notice ? [content] : []))).toEqual([
-    '> The model can’t take in so many tools, so it goes without some of those from Shop and Mill.',
+    '> The model can’t use all tools, so it goes without some of those from Shop and Mill.',
   ])
   expect(sent).toEqual([{ name: 'note9', arguments: { text: 'Rye' } }])
   const [all = [], fitting = []] = provider.seen.map(({ body }) => toolsOf(body))
@@ -89,6 +89,25 @@ test('a small model gets the message and the conversation before the tools of ad
   const last = provider.seen.at(-1)?.body ?? {}
   expect(JSON.stringify(last.messages)).toContain('I am Ann')
   expect(toolsOf(last)).toContain('create_file')
+})
+
+test('a tool that a provider can’t read costs no other, and all have names of their own', async () => {
+  const message = `Invalid schema for function 'Shop_list': In context=('properties', 'ids'), array schema missing items.`
+  const refusal = { status: 400, body: { error: { message, code: 'invalid_function_parameters' } } }
+  const { say, provider } = await startWith(
+    [
+      { label: 'Shop', tools: ['list', 'order'] },
+      { label: 'ファイル', tools: ['read_file'] },
+      { label: '1Shelf', tools: ['get'] },
+    ],
+    (request) => (toolsOf(request).includes('Shop_list') ? refusal : says('Hello')),
+  )
+  const events = await say('Hello')
+  expect(textOf(events)).toBe('Hello')
+  expect(events.flatMap(({ notice }) => notice ?? [])).toEqual(['toolsLeftOut Shop'])
+  const tools = toolsOf(provider.seen[1]?.body ?? {})
+  expect(tools.slice(-3)).toEqual(['Shop_order', 'mcp_read_file', 'mcp_1Shelf_get'])
+  expect(tools).toContain('read_file')
 })
 
 test('the person sees what a server was sent, and a model the picture that it answers', async () => {

@@ -54,9 +54,16 @@ async function imagesOf(pictures: readonly Uint8Array[]): Promise<readonly Image
   )
 }
 
-/** Two servers may have tools of the same name. */
+/**
+ * Two servers may have tools of the same name, and the app's own stand there without a server's. Some providers want
+ * a letter first.
+ */
 function nameFor({ server, name }: ToolOffer, taken: Set<string>): string {
-  const wanted = `${plain(server).slice(0, 20)}_${plain(name)}`.replace(/^_/, '').slice(0, MAX_NAME)
+  const home = plain(server).slice(0, 20)
+  const wanted = [...(/^[a-z]/i.test(home) ? [] : ['mcp']), home, plain(name)]
+    .filter((part) => part !== '')
+    .join('_')
+    .slice(0, MAX_NAME)
   let free = wanted
   for (let count = 2; taken.has(free); count += 1) {
     free = `${wanted.slice(0, MAX_NAME - 4)}_${count}`
