@@ -11,6 +11,8 @@ export interface Picture {
 /** Drawings have no pixels of their own. This is as sharp as print needs. */
 const DRAWN_AT_DPI = 192
 const MOST_PIXELS = 100_000_000
+/** Photos that don't come as such take many times their room, and models take no more than 5 MB in letters. */
+const MOST_BYTES = 3_000_000
 
 /** How many pictures a file holds: scans have one for each page. 0 for what is no picture. */
 export async function pagesOf(bytes: Uint8Array): Promise<number> {
@@ -34,11 +36,13 @@ export async function pictureOf(
     const sized = image
       .rotate()
       .resize({ width: longest, height: longest, fit: 'inside', withoutEnlargement: true })
-    const isPhoto = format === 'jpeg'
-    const { data, info } = await (isPhoto ? sized.jpeg({ quality: 85 }) : sized.png()).toBuffer({
-      resolveWithObject: true,
-    })
-    const type = isPhoto ? 'image/jpeg' : 'image/png'
+    const written = { resolveWithObject: true } as const
+    const exact = format === 'jpeg' ? null : await sized.clone().png().toBuffer(written)
+    const isExact = exact !== null && exact.data.length <= MOST_BYTES
+    const { data, info } = isExact
+      ? exact
+      : await sized.flatten({ background: 'white' }).jpeg({ quality: 85 }).toBuffer(written)
+    const type = isExact ? 'image/png' : 'image/jpeg'
     return { bytes: data, type, width: info.width, height: info.height }
   } catch {
     return null

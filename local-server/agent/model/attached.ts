@@ -49,7 +49,8 @@ export async function attachedIn(
   }
 }
 
-const isImage = ({ mime }: AttachedFile) => /^image\/(png|jpeg|gif|webp)$/.test(mime)
+export const isImage = ({ mime }: Pick<AttachedFile, 'mime'>) =>
+  /^image\/(png|jpeg|gif|webp)$/.test(mime)
 
 /** No model takes these as they are. */
 const isScan = ({ mime, name }: AttachedFile) => mime === 'image/tiff' || /\.tiff?$/i.test(name)
@@ -79,7 +80,11 @@ function unreadable(name: string, stage: Stage): string {
   return `[${name} cannot be read as text. The person knows.]`
 }
 
-async function imageOf({ mime, path }: AttachedFile, longest: number): Promise<readonly Image[]> {
+/** Nothing where there is no file. */
+export async function imageOf(
+  { mime, path }: Pick<AttachedFile, 'mime' | 'path'>,
+  longest: number,
+): Promise<readonly Image[]> {
   const bytes = await orIfMissing(readFile(path), null)
   if (!bytes) return []
   const picture = await pictureOf(bytes, longest)
