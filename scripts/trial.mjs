@@ -60,6 +60,7 @@ export function prepareTrial(folder, { serverPort, hostedUrl, forPerson, keepsSe
   mkdirSync(localBin, { recursive: true })
   const programs = join(root, 'dist', 'node')
   writeUv(join(localBin, 'uv'), programs)
+  leadToServer(join(folder, 'brisel/uv/bin/brisel-server'), programs)
   if (process.platform === 'linux') leadToPersonsFiles(join(home, '.config'), forPerson)
   const hasKeychain = process.platform !== 'darwin' || (keepsSecrets && leadToKeychain(home))
 
@@ -212,6 +213,20 @@ function playedSites(hostedUrl) {
   const constants = readFileSync(join(root, 'shared/build-channel.gen.ts'), 'utf8')
   const domain = /BUILD_HOSTED_DOMAIN: string = '(.+)'/.exec(constants)?.[1]
   return { [domain]: hostedUrl, 'linear.app/nordlicht/': hostedUrl }
+}
+
+/**
+ * The server that a home has is the one of the checkout that installed it. Who has cloned anew since, or has another
+ * Node, would get an older server or none, and find the first run in place of their work.
+ */
+function leadToServer(program, programs) {
+  if (process.platform === 'win32' || !existsSync(program)) return
+  const text = readFileSync(program, 'utf8')
+  const ours = [process.execPath, join(programs, 'brisel-server.js')]
+    .map((path) => `'${path.replaceAll("'", `'\\''`)}'`)
+    .join(' ')
+  const led = text.replace(/^exec '.*brisel-server\.js'/m, () => `exec ${ours}`)
+  if (led !== text) writeFileSync(program, led)
 }
 
 /** Each start of the app waits for the list of tools, which the real program has at once. */
