@@ -137,12 +137,14 @@ async function copyFiles(from: string, to: string) {
 /** As far as the person's own rules for new folders go. */
 const OPEN_TO_OTHERS = 0o777
 
-/** A title in letters that every file system takes. */
+/** A title in letters that every file system takes. Latin ones go without their marks; others would be other letters. */
 export const slugOf = (title: string) =>
   title
     .normalize('NFKD')
-    .replaceAll(/\p{M}/gu, '')
+    .replaceAll(/(?<=\p{Script=Latin})\p{M}+/gu, '')
+    .normalize('NFC')
     .toLowerCase()
-    .replaceAll(/[^\p{L}\p{N}]+/gu, '-')
+    .replaceAll(/[^\p{L}\p{M}\p{N}]+/gu, '-')
     .replaceAll(/^-+|-+$/g, '')
     .slice(0, 60)
+    .replace(/\p{Surrogate}$/u, '')
