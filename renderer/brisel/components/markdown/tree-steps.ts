@@ -94,7 +94,7 @@ export function showMarkup(tree: Root, isOfUser: boolean): void {
   })
 }
 
-const SKILL_MENTION = /(?<=^|\s)\/([\p{L}\p{N}_-]+)/gu
+const SKILL_MENTION = /(?<=^|\s)\/([\p{L}\p{M}\p{N}_-]+)/gu
 
 export function markSkillMentions(tree: Root, labels: ReadonlySet<string>): void {
   if (labels.size === 0) return

@@ -86,6 +86,8 @@ describe('the keys know blocks of code', () => {
 test.each([
   ['/', { at: 0, query: '' }],
   ['say /Re', { at: 4, query: 're' }],
+  ['/Über', { at: 0, query: 'über' }],
+  ['/週次レポート', { at: 0, query: '週次レポート' }],
   ['and/or', null],
   ['/report ', null],
 ])('the menu opens for %j: %j', (text, expected) => {

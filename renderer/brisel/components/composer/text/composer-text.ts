@@ -122,13 +122,15 @@ function pushInlineSegments(
 }
 
 /** A mention is a slash and the name of a skill, at the start or after white space. */
+const MENTION = /(?<!\S)\/([\p{L}\p{M}\p{N}_-]+)/gu
+
 export function pushSlashMentionSegments(
   segments: ComposerSegment[],
   text: string,
   mentionNames: ReadonlySet<string>,
 ): void {
   let at = 0
-  for (const match of mentionNames.size > 0 ? text.matchAll(/(?<!\S)\/([\w-]+)/g) : []) {
+  for (const match of mentionNames.size > 0 ? text.matchAll(MENTION) : []) {
     if (!mentionNames.has(match[1] ?? '')) continue
     if (match.index > at) segments.push({ kind: 'plain', text: text.slice(at, match.index) })
     segments.push({ kind: 'slash-mention', text: match[0] })

@@ -18,7 +18,7 @@ export interface SlashQuery {
 
 /** The slash that is being written, when there is one right before the caret. */
 export function slashQueryAt(text: string, caret: number): SlashQuery | null {
-  const match = /(?<!\S)\/([\w-]*)$/.exec(text.slice(0, caret))
+  const match = /(?<!\S)\/([\p{L}\p{M}\p{N}_-]*)$/u.exec(text.slice(0, caret))
   return match ? { at: match.index, query: (match[1] ?? '').toLowerCase() } : null
 }
 
