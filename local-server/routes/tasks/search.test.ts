@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { recordsOf } from '../../../shared/json'
 import { startTestServer } from '../../testing'
+import { excerpt } from './search'
 
 test('what was said is found, and shown without its marks', async () => {
   const { json, say } = await startTestServer()
@@ -18,4 +19,9 @@ test('what was said is found, and shown without its marks', async () => {
   expect(await find('stock list')).toEqual([
     'Your stock list is in Airtable. A key that may read is enough.',
   ])
+})
+
+test('what was found in Korean stands in the excerpt', () => {
+  const text = `${'가나다라마바사아자차 '.repeat(9)}만족도 조사 ${'가나다라마바사아자차 '.repeat(9)}`
+  expect(excerpt(text, '만족도'.normalize('NFD'))).toContain('만족도 조사')
 })

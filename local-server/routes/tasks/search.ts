@@ -65,7 +65,9 @@ const LENGTH = 90
 export function excerpt(content: string, wanted: string) {
   const prose = plainWords(content.replaceAll(CODE_BLOCK, ' '))
   const line = fold(prose).includes(wanted) ? prose : plainWords(content)
-  const at = Math.max(0, fold(line).indexOf(wanted) - 30)
+  // A Korean letter stands as several in what is compared.
+  const place = fold(line).normalize('NFC').indexOf(wanted.normalize('NFC'))
+  const at = Math.max(0, place - 30)
   const end = at + LENGTH < line.length ? '…' : ''
   return `${at > 0 ? '…' : ''}${line.slice(at, at + LENGTH)}${end}`
 }

@@ -70,6 +70,12 @@ test.each([
   expect([found?.entries.length, found?.startHere.length]).toEqual([all, startHere])
 })
 
+test.each(['売上', '매출'])('%s is found where no blank stands before it', (query) => {
+  const manifest = parse({ entries: [{ ...store, title: '四半期の売上と매출' }, snake] })
+  const found = manifest && filterGalleryEntries(manifest, { query, category: ALL_CATEGORIES })
+  expect(found?.entries).toHaveLength(1)
+})
+
 test('why there are no examples is told apart', async () => {
   const answer = (reply: () => Promise<Response>) =>
     fetchGalleryManifest('https://console.test/', reply, { surface: 'web' })

@@ -28,6 +28,9 @@ const wordsOf = (text: string): readonly string[] =>
     .toLowerCase()
     .match(/[\p{L}\p{N}]+/gu) ?? []
 
+/** Whole sentences are one word in these scripts, or words grow together. */
+const WITHOUT_BLANKS = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Hangul}]/u
+
 export const isSearching = (query: string): boolean => wordsOf(query).length > 0
 
 export interface FoundExamples {
@@ -48,7 +51,11 @@ export function filterGalleryEntries(
     const { title, description, badge, needs } = entry
     const about = [title, description, badge, entry.category, needs, KEYWORDS[mode.id] ?? '']
     const words = wordsOf(about.join(' '))
-    return wanted.every((start) => words.some((word) => word.startsWith(start)))
+    return wanted.every((start) =>
+      words.some((word) =>
+        WITHOUT_BLANKS.test(start) ? word.includes(start) : word.startsWith(start),
+      ),
+    )
   }
   const find = (ids: readonly string[]) => ids.flatMap((id) => known.get(id) ?? [])
   const sections = manifest.sections.map((section) => ({
