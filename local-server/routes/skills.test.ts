@@ -12,7 +12,8 @@ test('a skill can be written, uploaded and packed, and is known by its name', as
   }
   await json('POST', '/skills', { label: 'Weekly report', description: 'One page', projects: [] })
   expect((await call('POST', '/skills', { label: 'Weekly report' })).status).toBe(409)
-  const file = '---\nname: "Bread"\ndescription: Bakes\n---\nUse rye.\n'
+  const file =
+    '---\nname: "Bread"\ndescription: >-\n  Bakes\n  bread\nlicense: MIT\n---\nUse rye.\n'
   expect((await upload('bread.md', file)).status).toBe(200)
   const packed = zip({ 'cake/notes.txt': 'x', 'cake/SKILL.md': file.replace('Bread', 'Cake') })
   expect((await upload('cake.skill', packed)).status).toBe(200)
@@ -27,7 +28,7 @@ test('a skill can be written, uploaded and packed, and is known by its name', as
   expect(recordsOf((await json('GET', '/skills/')).skills)).toMatchObject([
     { label: 'Weekly report', slug: 'weekly-report', enabled: true },
     { label: 'Bread', declarative: 'Use rye.' },
-    { label: 'Cake', enabled: false, description: 'Bakes' },
+    { label: 'Cake', enabled: false, description: 'Bakes bread' },
     { label: 'skill-creator', isBuiltin: true, enabled: true, enabledForMe: false },
   ])
   expect((await call('DELETE', '/skills/weekly-report')).status).toBe(200)

@@ -38,8 +38,13 @@ export function readFrontMatter(file: string) {
     /^\uFEFF?---\r?\n(.*?)\r?\n---[ \t]*(?:\r?\n|$)(.*)$/s.exec(file) ?? []
   const lines = head.split('\n')
   const field = (name: string) => {
-    const line = lines.find((one) => one.startsWith(`${name}:`)) ?? ''
-    const value = line.slice(name.length + 1).trim()
+    const at = lines.findIndex((one) => one.startsWith(`${name}:`))
+    if (at === -1) return ''
+    const next = lines.findIndex((one, index) => index > at && /^\S/.test(one))
+    const [first = '', ...more] = lines.slice(at, next === -1 ? undefined : next)
+    // A long text can stand below a mark, set in.
+    const start = first.slice(name.length + 1).replace(/^\s*[>|][-+\d]*\s*$/, '')
+    const value = oneLine([start, ...more].join(' '))
     return /^(["'])(.+)\1$/.exec(value)?.[2] ?? value
   }
   return { field, body }
