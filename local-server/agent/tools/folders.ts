@@ -1,6 +1,6 @@
 import { isAbsolute, relative } from 'node:path'
 import { asText } from '../../../shared/json'
-import { inside, isFile } from '../../../node/files'
+import { freeName, inside, isFile } from '../../../node/files'
 import { listFolder } from '../../store/folder-listing'
 import type { Workplace } from './tool'
 
@@ -11,13 +11,15 @@ interface Folder {
 }
 
 /** The project's folder, and those of the person's own that the task may work in. */
-const foldersOf = ({ stores, task }: Workplace): readonly Folder[] => [
-  { name: '', path: task.projectFolder },
-  ...(stores.conversations.get(task.conversationId)?.folders ?? []).map((folder) => ({
-    name: asText(folder.name),
-    path: asText(folder.path),
-  })),
-]
+function foldersOf({ stores, task }: Workplace): readonly Folder[] {
+  const folders: Folder[] = [{ name: '', path: task.projectFolder }]
+  for (const { name, path } of stores.conversations.get(task.conversationId)?.folders ?? []) {
+    // Two can be called "docs".
+    const taken = folders.map((folder) => folder.name)
+    folders.push({ name: freeName(asText(name), taken), path: asText(path) })
+  }
+  return folders
+}
 
 /** A file below one of the folders by its path there, or null. */
 export async function fileInFolders(place: Workplace, named: string): Promise<string | null> {
