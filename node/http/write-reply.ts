@@ -34,7 +34,9 @@ export async function writeReply(reply: Reply, request: IncomingMessage, respons
       return
     case 'events': {
       const close = reply.open(openEventChannel(response))
-      response.once('close', close)
+      // Who has left while this was looked for says so no more.
+      if (response.destroyed) close()
+      else response.once('close', close)
     }
   }
 }
