@@ -29,8 +29,7 @@ const isRelative = (address: string) => !/^(?:[a-z][a-z\d+.-]*:|\/|#|\?|$)/i.tes
 export async function wholePage(file: string): Promise<{ html: string; omitted: number }> {
   const page = parse(await readFile(file, 'utf8'))
   let omitted = 0
-  const read = async (address: string) => {
-    const [path = ''] = address.split(/[?#]/)
+  const read = async (path: string) => {
     const found = await inside(dirname(file), decoded(path)).catch(() => null)
     const bytes = found && (await orIfMissing(readFile(found), null))
     if (!bytes) omitted += 1
@@ -39,9 +38,11 @@ export async function wholePage(file: string): Promise<{ html: string; omitted: 
   for (const element of elementsOf(page)) {
     const source = attribute(element, element.tagName === 'link' ? 'href' : 'src')
     if (!source || !isRelative(source.value)) continue
-    const bytes = await read(source.value)
+    const [path = ''] = source.value.split(/[?#]/)
+    const bytes = await read(path)
     if (!bytes) continue
-    if (element.tagName === 'script') {
+    // One that waits for the page's end does so only as long as it has an address.
+    if (element.tagName === 'script' && !attribute(element, 'defer')) {
       element.attrs = element.attrs.filter((one) => one !== source)
       tree.insertText(element, bytes.toString().replaceAll('</script', '<\\/script'))
     } else if (element.tagName === 'link') {
@@ -51,7 +52,7 @@ export async function wholePage(file: string): Promise<{ html: string; omitted: 
       if (element.parentNode) tree.insertBefore(element.parentNode, style, element)
       tree.detachNode(element)
     } else {
-      source.value = `data:${typeOfFile(source.value)};base64,${bytes.toString('base64')}`
+      source.value = `data:${typeOfFile(path)};base64,${bytes.toString('base64')}`
     }
   }
   return { html: serialize(page), omitted }

@@ -5,7 +5,7 @@ import { expect, test } from 'vitest'
 import { asRecord, asText } from '../../../shared/json'
 import { startTestServer } from '../../testing'
 
-const PAGE = `<!doctype html><link rel=stylesheet href=look.css><script src=gone.js></script>
+const PAGE = `<!doctype html><link rel=stylesheet href=look.css><script src=gone.js></script><script defer src=late.js?v=2></script>
 <h1>Menu</h1><div>Rye, <b>dark</b></div><img src="loaf.svg"><img src="https://a.test/b.png">`
 
 test('a page is taken along whole, as a text and on paper', async () => {
@@ -19,6 +19,7 @@ test('a page is taken along whole, as a text and on paper', async () => {
     join(folder, 'loaf.svg'),
     '<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"/>',
   )
+  await writeFile(join(folder, 'late.js'), 'document.querySelector("h1").id = "menu"')
   const base = `/artifacts/workspace/${asText(artifact.projectId)}/${asText(artifact.id)}`
   const formats = asRecord((await json('GET', base)).capabilities).exportFormats
 
@@ -31,6 +32,7 @@ test('a page is taken along whole, as a text and on paper', async () => {
   expect(whole.told).toEqual({ filename: 'Nordlicht Bakery.html', omittedCount: 1 })
   const html = strFromU8(whole.bytes)
   expect(html).toContain('<style>h1 { color: teal }</style>')
+  expect(html).toContain('<script defer="" src="data:text/javascript; charset=utf-8;base64,')
   expect(html).toMatch(/src="data:image\/svg\+xml;base64,.*src="https:\/\/a.test\/b.png"/s)
 
   const word = unzipSync((await take('docx')).bytes)['word/document.xml']
