@@ -76,7 +76,8 @@ export async function runQuickEdit(
     const home = { id: artifact.originConversationId, projectId: artifact.projectId }
     channel.send({ type: 'progress', stage: 'reading' })
     const { turn, ended } = turns.aside(home, task)
-    signal.addEventListener('abort', turn.stop)
+    if (signal.aborted) turn.stop()
+    else signal.addEventListener('abort', turn.stop)
     turn.listen(0, { send: tellProgress(channel), end: () => {}, drop: () => {} })
     const { outcome, written } = await ended
     if (outcome?.kind === 'failed') return { status: 'error', summary: outcome.error }

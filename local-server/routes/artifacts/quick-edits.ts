@@ -77,7 +77,6 @@ export const quickEditRoutes = (stores: Stores, turns: Turns) => {
         const expected = textOrNull(body.expectedRevisionId)
         if (expected !== null && newest?.id !== expected)
           return conflict({ currentRevision: newest })
-        if (running.has(artifact.id)) return conflict({})
         const suggestion = await latestRepair(stores, turns, artifact)
         if (suggestion && isOpenRepair(suggestion)) return conflict({ reason: 'repair_pending' })
         const request: QuickRequest = {
@@ -90,6 +89,7 @@ export const quickEditRoutes = (stores: Stores, turns: Turns) => {
           locale: localeOf(call.headers['x-brisel-ui-locale']),
         }
         if (request.message.trim() === '') return refuse(400, 'Say what should change.')
+        if (running.has(artifact.id)) return conflict({})
         running.add(artifact.id)
         return {
           kind: 'events',
