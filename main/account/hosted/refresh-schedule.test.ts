@@ -11,6 +11,13 @@ test('tries come quickly at first, then ever less often', () => {
   expect(delays(0.9995)).toEqual([10, 10, 21.999, 41.999, 60, 60])
 })
 
+test('what is far off does not happen at once', () => {
+  const act = vi.fn()
+  createSchedule(act).plan(60 * 24 * 3_600_000)
+  vi.advanceTimersByTime(3_600_000)
+  expect(act).not.toHaveBeenCalled()
+})
+
 test('what is held keeps its time, and happens once all have let go', () => {
   const act = vi.fn()
   const schedule = createSchedule(act)

@@ -42,7 +42,8 @@ export function createSchedule(act: () => void): Schedule {
         dueAt = null
         act()
       },
-      Math.max(0, dueAt - Date.now()),
+      // A timer that is set for longer goes off at once.
+      Math.min(Math.max(0, dueAt - Date.now()), 2 ** 31 - 1),
     )
   }
 
