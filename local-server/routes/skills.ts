@@ -1,5 +1,5 @@
 import { rm } from 'node:fs/promises'
-import { inflateRawSync } from 'node:zlib'
+import { strFromU8 } from 'fflate'
 import { asList, asRecord, asText, type JsonRecord, textsOf, trimmed } from '../../shared/json'
 import type { Call } from '../../node/http/calls'
 import { json, notFound, refuse } from '../../node/http/replies'
@@ -7,6 +7,7 @@ import type { Reply } from '../../node/http/replies'
 import { route } from '../../node/http/router'
 import { readUploads } from '../../node/http/uploads'
 import type { Item } from '../../node/collection'
+import { unpack } from '../reading/office'
 import {
   allSkills,
   draftPath,
@@ -140,33 +141,12 @@ function record(skill: Item, canShare: boolean): JsonRecord {
   }
 }
 
-const textOf = (file: Buffer): string =>
-  file.subarray(0, 2).toString('latin1') === 'PK' ? unpackSkill(file) : file.toString('utf8')
-
-const DIRECTORY_ENTRY = Buffer.from('PK\x01\x02', 'latin1')
-const MOST_TEXT_BYTES = 1024 * 1024
-
-/** The text of SKILL.md in a package, or nothing. */
-function unpackSkill(bytes: Buffer): string {
-  let at = bytes.indexOf(DIRECTORY_ENTRY)
-  while (at !== -1 && at + 46 <= bytes.length) {
-    const nameEnd = at + 46 + bytes.readUInt16LE(at + 28)
-    if (/(^|\/)SKILL\.md$/i.test(bytes.toString('utf8', at + 46, nameEnd))) {
-      return unpack(bytes, at)
-    }
-    at = bytes.indexOf(DIRECTORY_ENTRY, nameEnd)
-  }
-  return ''
-}
-
-function unpack(bytes: Buffer, entry: number): string {
+/** What a file says, or SKILL.md in a package. */
+function textOf(file: Buffer): string {
+  if (file.toString('latin1', 0, 2) !== 'PK') return file.toString('utf8')
   try {
-    const local = bytes.readUInt32LE(entry + 42)
-    const start = local + 30 + bytes.readUInt16LE(local + 26) + bytes.readUInt16LE(local + 28)
-    const packed = bytes.subarray(start, start + bytes.readUInt32LE(entry + 20))
-    const isPlain = bytes.readUInt16LE(entry + 10) === 0
-    const content = isPlain ? packed : inflateRawSync(packed, { maxOutputLength: MOST_TEXT_BYTES })
-    return content.toString('utf8')
+    const [text] = Object.values(unpack(file, (name) => /(?:^|[\\/])SKILL\.md$/i.test(name)))
+    return text ? strFromU8(text) : ''
   } catch {
     return ''
   }
