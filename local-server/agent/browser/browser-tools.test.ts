@@ -141,6 +141,11 @@ test('the agent has the person answer a dialog of the page', async () => {
 test.each<[JsonRecord, string, string, boolean]>([
   [{ action: 'click' }, 'button', 'Jetzt kaufen', true],
   [{ action: 'click' }, 'button', 'Search', false],
+  [{ action: 'click' }, 'button', 'Überweisen', true],
+  [{ action: 'click' }, 'button', 'Zahlungspflichtig be\u00ADstellen', true],
+  [{ action: 'click' }, 'button', 'Finaliser l’achat', true],
+  [{ action: 'click' }, 'button', 'Complete payment', true],
+  [{ action: 'click' }, 'link', 'Payment methods', false],
   [{ action: 'click' }, 'link', 'Delete', true],
   [{ action: 'click' }, 'link', 'How to order a book from abroad', false],
   [{ action: 'type', text: 'rye', submit: true }, 'searchbox', 'Search', false],

@@ -1,17 +1,22 @@
 import type { AimedAt } from '../../../shared/browser/page'
 import { asText, type JsonRecord } from '../../../shared/json'
 
-/** How pages in the app's languages name what buys, sends, publishes or deletes. */
+/** How pages in the app's languages name what buys, sends, publishes, allows or deletes. */
 const COMMITS = new RegExp(
   [
-    '\\b(?:buy|order|pay|purchase|check ?out|place|send|submit|post|publish|share|delete|remove|discard|confirm|book|reserve|subscribe|unsubscribe|sign up|register|accept|agree|apply|transfer|donate|save)\\b',
-    '\\b(?:kaufen|bestellen|bezahlen|zahlen|senden|abschicken|absenden|veröffentlichen|löschen|entfernen|bestätigen|buchen|reservieren|abonnieren|kündigen|registrieren|annehmen|zustimmen|überweisen|spenden|speichern)\\b',
-    '\\b(?:comprar|pedir|pagar|enviar|publicar|eliminar|borrar|excluir|apagar|confirmar|reservar|suscribir|assinar|registrar|aceptar|aceitar|transferir|donar|doar|guardar|salvar)',
-    '\\b(?:acheter|commander|payer|envoyer|publier|supprimer|effacer|confirmer|valider|réserver|abonner|inscrire|accepter|virement|enregistrer)',
-    '\\b(?:acquista|compra|ordina|paga|invia|pubblica|elimina|cancella|conferma|prenota|iscriviti|abbonati|registrati|accetta|trasferisci|dona|salva)',
-    '購入|注文|支払|送信|投稿|公開|削除|確定|確認|予約|登録|同意|保存|구매|주문|결제|보내기|전송|게시|삭제|확인|예약|가입|동의|저장|购买|下单|支付|付款|发送|提交|发布|删除|确认|预订|注册|同意|保存',
+    // `\b` knows English letters alone, and finds no word that begins with an umlaut.
+    ...[
+      'buy|order|pay|purchase|check ?out|place|send|submit|post|publish|share|delete|erase|remove|discard|confirm|book|reserve|subscribe|unsubscribe|sign up|register|accept|agree|allow|authori[sz]e|grant|apply|transfer|withdraw|donate|save|merge|deploy|deactivate',
+      '(?:make|complete|finish|finali[sz]e) (?:\\S+ )?(?:payment|booking|reservation)|(?:close|cancel) (?:\\S+ )?(?:account|booking|membership|plan|reservation|subscription)',
+      'kaufen|bestellen|bezahlen|zahlen|senden|abschicken|absenden|veröffentlichen|teilen|löschen|entfernen|bestätigen|buchen|reservieren|abonnieren|kündigen|registrieren|annehmen|zustimmen|zulassen|erlauben|autorisieren|freigeben|überweisen|spenden|speichern|unterschreiben',
+      '(?:auftrag|bestellung|buchung|kauf|konto|vertrag|zahlung|überweisung) (?:abschließen|aufgeben|ausführen|auslösen|erteilen|schließen|tätigen)',
+    ].map((words) => `(?<!\\p{L})(?:${words})(?!\\p{L})`),
+    '(?<!\\p{L})(?:comprar|pedir|pagar|enviar|publicar|compart|eliminar|borrar|excluir|apagar|confirmar|reservar|suscribir|assinar|registrar|aceptar|aceitar|autorizar|permitir|transferir|donar|doar|guardar|salvar|(?:concluir|fazer|fechar|finalizar|hacer|realizar|tramitar) (?:\\S+ )?(?:pago|pagamento|pedido|reserva)|cancelar (?:\\S+ )?(?:assinatura|conta|cuenta|reserva|suscripción))',
+    '(?<!\\p{L})(?:(?:achet|command|pay|régl|envoy|publi|partag|supprim|effac|confirm|valid|réserv|abonn|résili|accept|autoris|enregistr)e[rz]|inscrire|virement|(?:passer|finaliser) (?:\\S+ |l.)?(?:achat|commande|paiement))',
+    '(?<!\\p{L})(?:acquista|compra|ordina|paga|invia|pubblica|condividi|elimina|cancella|conferma|prenota|iscriviti|abbonati|registrati|accetta|autorizza|consenti|trasferisci|dona|salva|disdici|(?:completa|concludi|effettua) (?:\\S+ |l.)?(?:acquisto|ordine|pagamento|prenotazione))',
+    '購入|注文|支払|決済|送信|投稿|公開|共有|削除|確定|確認|予約|登録|申し?込|解約|退会|同意|許可|承認|保存|구매|주문|결제|보내기|전송|제출|게시|공유|삭제|확인|예약|가입|신청|등록|해지|탈퇴|동의|허용|승인|저장|购买|下单|支付|付款|结算|发送|提交|发布|分享|删除|确认|预订|注册|注销|退订|同意|允许|授权|保存',
   ].join('|'),
-  'i',
+  'iu',
 )
 
 const SEARCHES =
@@ -59,8 +64,11 @@ function isPressed(on: AimedAt | null): boolean {
   if (!on) return false
   const { role, name, is_frame: isFrame = false } = on
   const isShort = (role === 'link' || role === 'text') && name.length <= LONGEST_LINK
-  return isFrame || ((isShort || PRESSED.includes(role)) && COMMITS.test(name))
+  return isFrame || ((isShort || PRESSED.includes(role)) && COMMITS.test(asRead(name)))
 }
+
+/** Without what nobody sees: pages say where a long word may break, as in "be\u00ADstellen". */
+const asRead = (name: string) => name.normalize('NFKC').replaceAll(/\p{Cf}/gu, '')
 
 /** A place in the page that can be pressed, and says nothing of itself. */
 const isWordless = ({ element }: JsonRecord, on: AimedAt | null) =>
