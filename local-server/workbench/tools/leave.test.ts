@@ -22,6 +22,14 @@ it.each([
   ['X=1 make test', 'X=1 make all', null],
   ['git config user.name', 'git config user.name Agent', null],
   ['npm install', 'npm install left-pad', null],
+  ['make test', 'make test publish', null],
+  ['git branch -D old', 'git branch -D other', null],
+  // What is started by another program does what its own words say.
+  ['npx vitest run', 'npx vitest run a.test.ts', ['a.test.ts']],
+  ['npx prisma migrate status', 'npx prisma migrate reset', null],
+  ['bundle exec rails test', 'bundle exec rails db:drop', null],
+  ['python manage.py test', 'python manage.py flush', null],
+  ['npm run lint', 'npm run lint src', ['src']],
   ['git rebase main --exec ./a.sh', 'git rebase main --exec ./b.sh', null],
 ])('after %j, %j brings %j', (allowed, line, beyond) => {
   expect(wordsBeyond(allowed, line)).toEqual(beyond)

@@ -4,16 +4,23 @@ const listed = (names: string): ReadonlySet<string> => new Set(names.trim().spli
 const WORD_FOR_WORD = listed(`
   sudo doas su env xargs nohup time timeout nice ionice setsid stdbuf watch parallel
   eval exec command builtin source . sh bash zsh dash ksh fish cmd powershell pwsh busybox
-  rm rmdir unlink shred find dd kill pkill killall ssh scp rsync docker podman kubectl`)
+  rm rmdir unlink shred find dd kill pkill killall ssh scp rsync curl wget docker podman kubectl
+  make gmake ninja just task rake ant gradle gradlew mvn mvnw
+  gh glab aws az gcloud terraform tofu pulumi heroku fly flyctl firebase netlify supabase vercel wrangler`)
 
 const GIT_WORD_FOR_WORD = listed(
-  'rm clean restore checkout reset stash rebase config bisect submodule push',
+  'rm clean restore checkout reset stash rebase config bisect submodule push branch tag remote worktree',
 )
 
 /** What comes from elsewhere runs its own programs. */
 const FETCHES = listed('install i add get update upgrade')
 
-/** After `npm run` or `npx`, these run the file that comes next. */
+const PACKAGE_MANAGERS = listed('npm yarn pnpm bun')
+
+/** These run the program that comes next, or a script of the package. */
+const RUNNERS = listed('npx pnpx bunx uvx pipx yarn pnpm bun')
+
+/** And these the file that comes next. */
 const INTERPRETERS = listed('node deno bun tsx ts-node python python3 ruby perl php')
 
 const STARTS_PROGRAM =
@@ -61,14 +68,29 @@ export function wordsBeyond(allowed: string, line: string): readonly string[] | 
   if (!head || !given || head.some((word, at) => given[at] !== word)) return null
   const beyond = given.slice(head.length).filter((word) => !known.includes(word))
   const isHeld = known.every((word) => !HOLDS_BACK.test(bare(word)) || given.includes(word))
-  return isHeld && !beyond.some(isOption) ? beyond : null
+  const isSameDeed = !onlyStarts(known) || deedsIn(known) === deedsIn(given)
+  return isHeld && isSameDeed && !beyond.some(isOption) ? beyond : null
 }
+
+/** Whether another program than the first does the work, as in `bundle exec rails test`. */
+function onlyStarts(words: readonly string[]): boolean {
+  const [program = '', action = ''] = words.map(programOf)
+  // What follows these is told to a script of the package.
+  if (PACKAGE_MANAGERS.has(program) && /^(run|test)$/.test(action)) return false
+  return [RUNNERS, INTERPRETERS].some((all) => all.has(program)) || RUNS.test(action)
+}
+
+/** What such a program is to do stands in plain words, such as `deploy` or `db:drop`. Places look otherwise. */
+const deedsIn = (words: readonly string[]) =>
+  words.filter((word) => /^[a-z][\w:-]*$/i.test(bare(word))).join(' ')
+
+const RUNS = /^(run|exec|dlx)$/
 
 /** The program with what it is to do, such as `npm run build`. Null where every word counts. */
 function headOf(words: readonly string[]): readonly string[] | null {
   const [program, action, third] = words.map(programOf)
-  const isRun = action === 'run' || action === 'exec' || action === 'dlx'
-  const started = isRun ? third : program === 'npx' ? action : program
+  const isRun = RUNS.test(action ?? '')
+  const started = isRun ? third : RUNNERS.has(program ?? '') ? action : program
   const length = (isRun ? 3 : 2) + (INTERPRETERS.has(started ?? '') && started !== program ? 1 : 0)
   const head = words.slice(0, length)
   const isWhole =
