@@ -42,11 +42,15 @@ function showNumber(value: number, style: CellStyle | undefined): CellValue {
   }
 }
 
+/** A time without a zone is what every reader sees, wherever they are. */
+const daysOf = (written: string): number =>
+  (Date.parse(/T[\d:.]+$/.test(written) ? `${written}Z` : written) - FIRST_DAY) / DAY_MS
+
 /** What a cell shows: programs store the last result beside each formula. */
 export function readValue(
   { type, value, formula, inline }: CellMarkup,
   style: CellStyle | undefined,
-  { texts, isFrom1904 }: Workbook,
+  { texts, isFrom1904 }: Pick<Workbook, 'texts' | 'isFrom1904'>,
 ): CellValue {
   if (type === 'inlineStr') return { kind: 'text', text: inline }
   if (type === 's') return { kind: 'text', text: texts[Number(value)] ?? '' }
@@ -55,7 +59,7 @@ export function readValue(
   // Scripts write formulas without a result, which only a real sheet works out.
   if (value === '' && formula) return { kind: 'formula', text: `=${formula}` }
   if (type === 'str' || value === '') return { kind: 'text', text: value }
-  const number = type === 'd' ? (Date.parse(value) - FIRST_DAY) / DAY_MS : Number(value)
+  const number = type === 'd' ? daysOf(value) : Number(value)
   if (Number.isNaN(number)) return { kind: 'text', text: value }
   const isDay = isFrom1904 && style?.isDate === true && type !== 'd'
   return showNumber(isDay ? number + DAYS_TO_1904 : number, style)
