@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
 import { readPackage } from '../reading/office'
 import { contentFor } from './from-text'
 
@@ -6,6 +6,11 @@ const written = (name: string, text: string) => {
   const file = contentFor(name, text)
   return file.ok ? readPackage(Buffer.from(file.content)) : file.reason
 }
+
+afterEach(() => {
+  vi.useRealTimers()
+  vi.unstubAllEnvs()
+})
 
 const budget = `Month,Sales,"Rent, light"
 January,1200.5,=300+50
@@ -29,6 +34,12 @@ Left,=B4-C4 → 1400.5,"=ROUND(C4/B4*100,1) → 33.3"
 A,B
 01,2`,
   )
+})
+
+test('today is the day that the person’s calendar shows', () => {
+  vi.stubEnv('TZ', 'Asia/Tokyo')
+  vi.useFakeTimers({ now: Date.parse('2027-01-01T20:00Z'), toFake: ['Date'] })
+  expect(written('days.xlsx', 'Due\n=TODAY()+1')).toContain('2027-01-03')
 })
 
 test('amounts are numbers, however the file writes them', () => {

@@ -76,6 +76,10 @@ const ofText =
 const DAY_MS = 86_400_000
 const FIRST_DAY = Date.UTC(1899, 11, 30)
 
+/** The day that the person's calendar shows. */
+const today = (now: Date): number =>
+  (Date.UTC(now.getFullYear(), now.getMonth(), now.getDate()) - FIRST_DAY) / DAY_MS
+
 const ofDay =
   (part: (day: Date) => number): Apply =>
   (given) => ({ value: part(new Date(FIRST_DAY + sum(all(given).map(numberOf)) * DAY_MS)) })
@@ -286,7 +290,7 @@ export const FUNCTIONS: ReadonlyMap<string, Apply> = new Map<string, Apply>([
   ['TRIM', ofText((text) => text.trim().replaceAll(/ +/g, ' '))],
   ['UPPER', ofText((text) => text.toUpperCase())],
   ['LOWER', ofText((text) => text.toLowerCase())],
-  ['TODAY', () => ({ value: Math.floor((Date.now() - FIRST_DAY) / DAY_MS), format: 'yyyy-mm-dd' })],
+  ['TODAY', () => ({ value: today(new Date()), format: 'yyyy-mm-dd' })],
   ['YEAR', ofDay((day) => day.getUTCFullYear())],
   ['MONTH', ofDay((day) => day.getUTCMonth() + 1)],
   ['DAY', ofDay((day) => day.getUTCDate())],
