@@ -26,6 +26,11 @@ const { values: options } = parseArgs({
   },
 })
 
+/** A program keeps the zone that it began in, and people travel. Unsetting it has the system asked again. */
+function followTimeZone() {
+  if (process.env.TZ === undefined) delete process.env.TZ
+}
+
 function refuseToStart(reason: string): never {
   console.error(`${SERVER_REFUSAL_PREFIX}${reason}`)
   process.exit(1)
@@ -60,6 +65,7 @@ async function main() {
   console.log(`brisel-server ${options.release} on port ${launch.port}, data in ${launch.root}`)
 
   const runDue = () => {
+    followTimeZone()
     scheduler.runDue().catch((error: unknown) => console.error('Schedules failed:', error))
   }
   runDue()
