@@ -84,7 +84,8 @@ export const messageTime = ({ createdAt, created_at, endedAt, startedAt }: Displ
 /** Formatters are slow to make. */
 const formats = new Map<string, Intl.DateTimeFormat>()
 function format(date: number, name: string, options: Intl.DateTimeFormatOptions): string {
-  const key = `${currentUiLocale()} ${name}`
+  // The machine may travel.
+  const key = [currentUiLocale(), name, new Date(date).getTimezoneOffset()].join()
   const known = formats.get(key) ?? new Intl.DateTimeFormat(currentUiLocale(), options)
   formats.set(key, known)
   return known.format(date)
