@@ -1,8 +1,8 @@
 import { asList, asText } from '../../shared/json'
 import type { Schedule } from '../store/schedules'
 
-/** How often a schedule runs. Its time of day is that of its next run, in its own time zone. */
-type Timing = Pick<Schedule, 'cadence' | 'recurrence' | 'timezone'>
+/** How often a schedule runs. Where nothing else is known, its time of day is that of its next run. */
+type Timing = Pick<Schedule, 'cadence' | 'recurrence' | 'timezone' | 'timeOfDay'>
 
 const MINUTE_MS = 60_000
 const DAY_MS = 24 * 60 * MINUTE_MS
@@ -20,12 +20,17 @@ export function runAfter(timing: Timing, slot: number): number | null {
   const minutes = INTERVAL_MINUTES[timing.cadence]
   if (minutes !== undefined) return slot + minutes * MINUTE_MS
   const clock = clockAt(slot, timing.timezone)
+  const time = timing.timeOfDay ?? clock % DAY_MS
   for (let ahead = 1; ahead <= LONGEST_GAP_DAYS; ahead += 1) {
-    const wanted = clock + ahead * DAY_MS
+    const wanted = clock - (clock % DAY_MS) + ahead * DAY_MS + time
     if (runsOn(timing, new Date(wanted))) return instantOf(wanted, timing.timezone)
   }
   return null
 }
+
+/** Of a run, by the clock of its zone. */
+export const timeOfDayAt = (slot: number, timezone: string): number =>
+  clockAt(slot, timezone) % DAY_MS
 
 /**
  * The run that is due next, where the one that is planned lies more than one run beyond it. Null where

@@ -38,7 +38,7 @@ export function changed(schedule: Schedule, body: JsonRecord): Schedule | null {
   // What has nothing ahead of it any more gets another chance with a new time.
   const isOver = schedule.state === 'missed' || schedule.state === 'done'
   const revived = body.enabled === true || (isOver && isAhead(nextRunAt))
-  return {
+  const next = {
     ...schedule,
     ...(revived ? resumed : {}),
     title: given('title', asText, schedule.title),
@@ -55,7 +55,11 @@ export function changed(schedule: Schedule, body: JsonRecord): Schedule | null {
     model: given('model', asText, schedule.model),
     disabledConnections: given('disabled_connections', asList, schedule.disabledConnections),
   }
+  const isTimedAsBefore = TIMES.every((key) => next[key] === schedule[key])
+  return isTimedAsBefore ? next : { ...next, timeOfDay: undefined }
 }
+
+const TIMES = ['cadence', 'timezone', 'nextRunAt'] as const
 
 const timeOf = (value: unknown): string | null => {
   const time = Date.parse(asText(value))

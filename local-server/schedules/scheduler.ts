@@ -5,7 +5,7 @@ import type { Texts } from '../agent/texts/texts'
 import type { Turns } from '../agent/turns'
 import type { Schedule, ScheduleRun } from '../store/schedules'
 import type { Stores } from '../stores'
-import { earlierRun, runAfter } from './cadence'
+import { earlierRun, runAfter, timeOfDayAt } from './cadence'
 import { openRuns, wordsFor, type Result } from './runs'
 import { lostItsProject } from './schedule'
 
@@ -142,7 +142,9 @@ const once = (due: number, now: number): Due =>
     : { slot: due, after: { state: 'done' } }
 
 /** Of several that were missed, the latest is caught up. */
-function latest(schedule: Schedule, due: number, now: number): Due {
+function latest(planned: Schedule, due: number, now: number): Due {
+  const timeOfDay = planned.timeOfDay ?? timeOfDayAt(due, planned.timezone)
+  const schedule = { ...planned, timeOfDay }
   let slot = due
   let { missedRuns } = schedule
   let next = runAfter(schedule, due)
@@ -155,7 +157,7 @@ function latest(schedule: Schedule, due: number, now: number): Due {
   if (isTooLate) missedRuns += 1
   const after = next === null ? ({ state: 'done' } as const) : {}
   const nextRunAt = next === null ? null : new Date(next).toISOString()
-  return { slot: isTooLate ? null : slot, after: { ...after, missedRuns, nextRunAt } }
+  return { slot: isTooLate ? null : slot, after: { ...after, missedRuns, nextRunAt, timeOfDay } }
 }
 
 function resultOf(end: TurnEvent | undefined, words: Texts['runs']): Result {

@@ -13,6 +13,8 @@ export interface Schedule extends Item {
   readonly timezone: string
   readonly state: ScheduleState
   readonly nextRunAt: string | null
+  /** In milliseconds since midnight. The next run is later where its night lacks that time. */
+  readonly timeOfDay?: number
   readonly projectId: string | null
   readonly model: string
   readonly disabledConnections: readonly unknown[]

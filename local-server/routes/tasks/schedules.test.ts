@@ -122,6 +122,23 @@ describe('schedules', () => {
     expect(await now()).toMatchObject([{ runCount: 1 }, { runCount: 2 }])
   })
 
+  test('keep their time after a night that lacks it, unless they get another one', async () => {
+    const { json, scheduler } = await startTestServer()
+    const night = { timezone: 'America/New_York', next_run_at: '2026-03-07T07:30:00Z' }
+    const made = await json('POST', '/schedules/', { ...schedule, ...night })
+    const now = async () => recordsOf((await json('GET', '/schedules/')).schedules)[0]
+    const runAt = async (time: string) => {
+      await scheduler.runDue(Date.parse(time))
+      await expect.poll(async () => (await now())?.running).toBe(false)
+      return (await now())?.nextRunAt
+    }
+    expect(await runAt('2026-03-07T07:30Z')).toBe('2026-03-08T07:30:00.000Z')
+    await json('PUT', `/schedules/${asText(made.id)}`, { next_run_at: '2026-03-08T07:30:00Z' })
+    expect(await runAt('2026-03-08T07:30Z')).toBe('2026-03-09T06:30:00.000Z')
+    await json('PUT', `/schedules/${asText(made.id)}`, { next_run_at: '2026-03-09T13:00:00Z' })
+    expect(await runAt('2026-03-09T13:00Z')).toBe('2026-03-10T13:00:00.000Z')
+  })
+
   test('that run once are not missed by a clock that was ahead', async () => {
     const { json, scheduler } = await startTestServer()
     const soon = Date.now() + DAY_MS
