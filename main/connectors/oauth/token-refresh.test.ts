@@ -263,6 +263,18 @@ test('a token that cannot be delivered is renewed again, and the person hears of
   expect(asked).toHaveBeenCalledTimes(before + 1)
 })
 
+test('a token that was renewed by a clock that was ahead is renewed again in time', async () => {
+  const { asked } = await loopWith(() => Response.json({ access_token: 'new', expires_in: 3600 }))
+  await settled()
+  vi.setSystemTime(Date.now() - 9 * HOUR)
+  await pass(5 * MINUTE)
+  expect(asked).toHaveBeenCalledTimes(2)
+  await pass(25 * MINUTE)
+  expect(asked).toHaveBeenCalledTimes(2)
+  await pass(5 * MINUTE)
+  expect(asked).toHaveBeenCalledTimes(3)
+})
+
 test('a request without an answer is sent again at once', async () => {
   const answer = vi.fn(() => Response.json({ access_token: 'new' }))
   answer.mockImplementationOnce(() => {

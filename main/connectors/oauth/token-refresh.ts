@@ -57,6 +57,8 @@ interface Loop {
   readonly store: string | null
   readonly timer: NodeJS.Timeout
   expiresAt: number
+  /** When that was noted. A clock that shows less was set back since, and the expiry is too late by as much. */
+  notedAt: number
   failures: number
   hasNotified: boolean
   missingTokens: number
@@ -90,6 +92,7 @@ export function startRefreshLoop(connection: RefreshedConnection, outside = worl
     store: outside.servedStore(),
     timer,
     expiresAt: Date.parse(connection.expiresAt) || 0,
+    notedAt: Date.now(),
     failures: 0,
     hasNotified: false,
     missingTokens: 0,
@@ -132,7 +135,9 @@ function tick(key: string): void {
       if (!loop) return
       if (revokedConnections.has(key)) return stop(key, loop)
       log('INFO', 'token_refresh_tick_window_in_min')
-      if (Date.now() >= loop.expiresAt - PRE_REFRESH_WINDOW_MS) await refresh(key, loop)
+      const now = Date.now()
+      const isDue = now >= loop.expiresAt - PRE_REFRESH_WINDOW_MS
+      if (isDue || now < loop.notedAt) await refresh(key, loop)
     })
     .catch((error: unknown) => log('ERROR', 'token_refresh_tick_failed', error))
 }
@@ -251,6 +256,7 @@ async function take(
   for (const current of [loop, loops.get(key)]) {
     if (!current) continue
     current.expiresAt = renewed.expiresAt
+    current.notedAt = Date.now()
     current.failures = 0
     current.hasNotified = false
   }
