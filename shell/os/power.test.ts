@@ -44,6 +44,17 @@ describe('the power monitor', () => {
     expect(seen).toEqual(['resume', 'suspend', 'resume'])
   })
 
+  it('hears of a waking also after the clock was set back', () => {
+    const { state, seen } = begin()
+    state.slept += 9 * 3_600_000
+    vi.advanceTimersByTime(5_000)
+    state.slept -= 8 * 3_600_000
+    vi.advanceTimersByTime(60_000)
+    state.slept += 3_600_000
+    vi.advanceTimersByTime(5_000)
+    expect(seen).toEqual(['resume', 'resume'])
+  })
+
   it('tells of each change of the power source once', () => {
     const { state, seen } = begin()
     state.onBattery = true

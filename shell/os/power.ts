@@ -32,7 +32,8 @@ export function createPowerMonitor(sources: PowerSources = systemSources()): Pow
 
   const wake = () => {
     lastTick = sources.now()
-    if (lastTick - lastResume < sameWakingMs) return
+    // A clock that was wrong at a waking may have been set back by hours since.
+    if (Math.abs(lastTick - lastResume) < sameWakingMs) return
     lastResume = lastTick
     resumed.emit()
   }
