@@ -106,7 +106,6 @@ function Facts({ project, tasks }: Omit<ProjectItemProps, 'view'>) {
   usePassingTime()
   const t = useTexts('projects')
   const isRunning = useRunning()
-  const [now] = useState(Date.now)
   const counts = useProjectCounts(project, tasks)
   const last = lastProjectTask(tasks)
   const time = (last && (relativeTimeAgo(last.updatedAt) ?? last.subtitle)) || '—'
@@ -116,7 +115,7 @@ function Facts({ project, tasks }: Omit<ProjectItemProps, 'view'>) {
       {project.shared && <SharedProjectReference project={project} />}
       <ResourceAttribution resource={project} />
       <p>
-        {isProjectActive(tasks, running, now) ? (
+        {isProjectActive(tasks, running) ? (
           <StatusDot tone={running > 0 ? 'accent' : 'success'}>{time}</StatusDot>
         ) : (
           time
