@@ -55,6 +55,7 @@ import { openScheduler } from './schedules/scheduler'
 import type { Scheduler } from './schedules/scheduler'
 import { openCollection } from '../node/collection'
 import { clearPendingCredentials, markStore } from './store/pending-clear'
+import { followMove } from './store/moved-home'
 import { openPreviews } from './store/previews'
 import { openStores } from './stores'
 import type { SharedSkills } from './store/skills'
@@ -76,6 +77,7 @@ export async function createLocalServer(
   colleagueSkills: SharedSkills | null = null,
 ): Promise<LocalServer> {
   const { root, home, withoutPractice = false } = launch
+  await followMove(root)
   const stores = await openStores(root, home, via, colleagueSkills)
   const documents = openDocuments(join(root, 'server'), stores.artifacts)
   await markStore(root)

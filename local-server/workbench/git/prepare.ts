@@ -17,6 +17,10 @@ export const copiesOf = (root: string, { id }: Pick<Session, 'id'>) => join(root
 export const treeFor = (root: string, session: Session, { folder_name: name }: TaskFolder) =>
   join(copiesOf(root, session), 'trees', name)
 
+/** Leads to the copies of a task that has several. */
+export const deskOf = (root: string, session: Pick<Session, 'id'>) =>
+  join(copiesOf(root, session), 'folders')
+
 /** Whether all that a task works in is there. */
 export async function hasFolders({ workspace_path: path, workspaces }: Session): Promise<boolean> {
   const paths = [path, ...workspaces.map((folder) => folder.workspace_path)]
@@ -54,7 +58,7 @@ async function makeFolders(root: string, task: Task, signal: AbortSignal) {
   }
   const [first, second] = folders
   if (!first) return
-  const desk = join(copiesOf(root, session), 'folders')
+  const desk = deskOf(root, session)
   if (second) await linkFolders(desk, folders)
   task.keep({
     workspaces: folders,
