@@ -35,14 +35,14 @@ function spelledOut(document: DocRecord, op: DocOp, batchTab: string | null): re
   switch (op.op) {
     case 'insert':
       return 'markdown' in op
-        ? [{ op: 'insert', position: op.position, blocks: blocksOf(op.markdown), ...place }]
+        ? [{ op: 'insert', position: op.position, blocks: blocksOf(op.markdown, true), ...place }]
         : [op]
     case 'replace':
       return [
         {
           op: 'insert',
           position: { after: op.target },
-          blocks: blocksOf(op.markdown),
+          blocks: blocksOf(op.markdown, true),
           ...place,
         },
         { op: 'delete', target: [op.target], ...place },

@@ -59,7 +59,7 @@ export function whatIsLookedAt(context: JsonRecord, doc: DocRecord): string {
 function replaced(tab: DocTab, target: string, markdown: string): readonly DocOp[] {
   const here = { tab: tab.id }
   const before = tab.blocks.find(({ id }) => id === target)
-  const blocks = blocksAsShown(markdown)
+  const blocks = blocksAsShown(markdown, isListBlock(before))
   const [after, ...more] = blocks
   if (!isTextBlock(before) || !isTextBlock(after) || more.length > 0) {
     return [
@@ -104,7 +104,9 @@ export function operationsFor(doc: DocRecord, change: JsonRecord): readonly DocO
   if (action === 'delete' && target !== '') return [{ op: 'delete', target: [target], ...here }]
   if (action === 'replace' && target !== '') return replaced(tab, target, asText(markdown))
   if (action === 'insert') {
-    return [{ op: 'insert', position, blocks: blocksAsShown(asText(markdown)), ...here }]
+    const isInList = isListBlock(tab.blocks.find(({ id }) => id === target) ?? tab.blocks.at(-1))
+    const blocks = blocksAsShown(asText(markdown), isInList)
+    return [{ op: 'insert', position, blocks, ...here }]
   }
   if (action === 'chart' && isRecord(chart)) return chartAfter(tab, target, chart)
   return `The action ${asText(action)} does not fit.`

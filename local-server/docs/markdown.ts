@@ -10,6 +10,8 @@ import { columnNumbers } from '../../shared/documents/figures'
 import type { InlineRun, Mark } from '../../shared/documents/inline/runs'
 import { writeInline } from '../../shared/documents/inline/write'
 import { createBlock, newDocId } from '../../shared/documents/new-block'
+import { withoutComments, withoutLooks } from '../../shared/markup-tags'
+import { settledMarkdown } from '../office/settled-markdown'
 import { isStatusWord, syncStatusOptions } from '../../shared/documents/status'
 
 const parser = unified().use(remarkParse).use(remarkGfm)
@@ -17,10 +19,15 @@ const parser = unified().use(remarkParse).use(remarkGfm)
 const DEEPEST_INDENT = 4
 const LEAST_HEADING = 3
 
-/** Turns markdown, from an agent or the clipboard, into the blocks of a document. */
-export function blocksOf(markdown: string): readonly DocBlock[] {
+/**
+ * Turns markdown, from an agent or the clipboard, into the blocks of a document.
+ * @param isInList it comes behind an item of a list, and goes on with its numbers
+ */
+export function blocksOf(markdown: string, isInList = false): readonly DocBlock[] {
   // The parser answers with the root of a tree.
-  const root = parser.parse(flattenDeepNesting(markdown)) as Root
+  const root = parser.parse(flattenDeepNesting(settledMarkdown(markdown))) as Root
+  const [first] = root.children
+  if (isInList && first?.type === 'list') first.start = 1
   return root.children.flatMap(blockOf)
 }
 
@@ -28,11 +35,11 @@ export function blocksOf(markdown: string): readonly DocBlock[] {
 const INNER_ITEM = /^(?: {4}|\t)+(?=(?:[-+*]|\d{1,9}[.)]) )/
 
 /** The blocks that an agent means, who writes an inner list as it was shown one. */
-export function blocksAsShown(markdown: string): readonly DocBlock[] {
+export function blocksAsShown(markdown: string, isInList: boolean): readonly DocBlock[] {
   const [margin = ''] = INNER_ITEM.exec(markdown) ?? []
-  if (margin === '') return blocksOf(markdown)
+  if (margin === '') return blocksOf(markdown, isInList)
   const depth = margin.replaceAll('    ', '\t').length
-  return blocksOf(markdown.replaceAll(new RegExp(`^${margin}`, 'gm'), '')).map((block) =>
+  return blocksOf(markdown.replaceAll(new RegExp(`^${margin}`, 'gm'), ''), true).map((block) =>
     isListBlock(block)
       ? { ...block, indent: Math.min((block.indent ?? 0) + depth, DEEPEST_INDENT) }
       : block,
@@ -47,34 +54,40 @@ function blockOf(node: RootContent): readonly DocBlock[] {
       return [createBlock('heading', { level, text: inlineOf(node.children) })]
     }
     case 'paragraph': {
-      const [only] = node.children
-      if (node.children.length === 1 && only?.type === 'image') {
-        return [createBlock('image', { src: only.url, alt: only.alt ?? '' })]
-      }
-      return [createBlock('paragraph', { text: inlineOf(node.children) })]
+      const parts = node.children.filter((child) => !isGap(child))
+      const pictures = parts.filter((child) => child.type === 'image')
+      return pictures.length > 0 && pictures.length === parts.length
+        ? pictures.map(({ url, alt }) => createBlock('image', { src: url, alt: alt ?? '' }))
+        : [createBlock('paragraph', { text: inlineOf(node.children) })]
     }
     case 'list':
       return listBlocks(node, 0)
     case 'blockquote':
-      return [quoteOf(node.children)]
+      return quoteBlocks(node.children)
     case 'code':
       return [createBlock('code', { language: node.lang ?? '', code: node.value })]
     case 'table':
       return [tableOf(node)]
     case 'thematicBreak':
       return [createBlock('divider')]
-    case 'html':
-      return [createBlock('paragraph', { text: writeInline([plain(node.value)]) })]
-    // Definitions and footnotes have no place in a document, and all else stands within a block.
+    case 'html': {
+      const text = wordsIn(node.value).trim()
+      return text === '' ? [] : [createBlock('paragraph', { text: writeInline([plain(text)]) })]
+    }
+    // All else stands within a block.
     default:
       return []
   }
 }
 
+const isGap = (node: PhrasingContent): boolean =>
+  node.type === 'break' || (node.type === 'text' && node.value.trim() === '')
+
 function listBlocks(list: List, depth: number): readonly DocBlock[] {
   const indent = Math.min(depth, DEEPEST_INDENT)
-  return list.children.flatMap((item) => [
-    itemBlock(list, item, indent),
+  const isCounted = depth > 0 || canBeCounted(list)
+  return list.children.flatMap((item, place) => [
+    isCounted ? itemBlock(list, item, indent) : numberedText(list, item, place),
     ...item.children.flatMap((child, at) => {
       if (child.type === 'list') return listBlocks(child, depth + 1)
       return at === 0 && child.type === 'paragraph' ? [] : blockOf(child)
@@ -82,9 +95,22 @@ function listBlocks(list: List, depth: number): readonly DocBlock[] {
   ])
 }
 
+/** A document counts from 1, and anew after each text between: "4. March" would become the first. */
+const canBeCounted = ({ ordered, start, children }: List): boolean =>
+  ordered !== true ||
+  ((start ?? 1) === 1 &&
+    children
+      .slice(0, -1)
+      .every((item) => item.children.slice(1).every(({ type }) => type === 'list')))
+
+const numberedText = ({ start }: List, item: ListItem, place: number): DocBlock =>
+  createBlock('paragraph', { text: `${(start ?? 1) + place}. ${textOf(item)}` })
+
+const textOf = ({ children: [first] }: ListItem): string =>
+  first?.type === 'paragraph' ? inlineOf(first.children) : ''
+
 function itemBlock(list: List, item: ListItem, indent: number): DocBlock {
-  const [first] = item.children
-  const text = first?.type === 'paragraph' ? inlineOf(first.children) : ''
+  const text = textOf(item)
   if (typeof item.checked === 'boolean') {
     return createBlock('task', { text, indent, done: item.checked })
   }
@@ -103,18 +129,33 @@ const TONES: Readonly<Record<string, string>> = {
 }
 
 /** A quote that begins with a word such as `[!WARNING]` is a callout. */
-function quoteOf(children: readonly RootContent[]): DocBlock {
-  const paragraphs = children.map((child) => (child.type === 'paragraph' ? child.children : []))
-  const text = paragraphs
-    .map(inlineOf)
-    .filter((one) => one !== '')
-    .join('\n')
+function quoteOf(text: string): DocBlock {
   const [marker, word = ''] = /^\\?\[!(\w+)\\?\]\s*/.exec(text) ?? []
   const tone = Object.hasOwn(TONES, word.toLowerCase()) && TONES[word.toLowerCase()]
   return marker !== undefined && tone
     ? createBlock('callout', { tone, text: text.slice(marker.length) })
     : createBlock('quote', { text })
 }
+
+/** A quote holds lines of text. What else was quoted stands below it. */
+function quoteBlocks(children: readonly RootContent[]): readonly DocBlock[] {
+  const text = children.flatMap(linesOf).join('\n')
+  const others = children.filter((child) => linesOf(child).length === 0).flatMap(blockOf)
+  return text === '' ? others : [quoteOf(text), ...others]
+}
+
+function linesOf(node: RootContent): readonly string[] {
+  if (node.type === 'paragraph' || node.type === 'heading') return [inlineOf(node.children)]
+  if (node.type !== 'list') return []
+  const { ordered, start, children } = node
+  return children.flatMap((item, at) => {
+    const [first = '', ...more] = item.children.flatMap(linesOf)
+    return [`${ordered ? `${(start ?? 1) + at}.` : '•'} ${first}`, ...more]
+  })
+}
+
+const wordsIn = (markup: string): string =>
+  withoutLooks(withoutComments(markup)).replaceAll(/<br\s*\/?>/gi, '\n')
 
 const plain = (text: string, marks: readonly Mark[] = []): InlineRun => ({
   kind: 'text',
@@ -155,7 +196,7 @@ function runsOf(node: PhrasingContent, marks: readonly Mark[]): readonly InlineR
     case 'image':
       return [plain(node.alt ?? '', marks)]
     case 'html':
-      return [plain(/^<br\s*\/?>$/i.test(node.value) ? '\n' : node.value, marks)]
+      return [plain(wordsIn(node.value), marks)]
     case 'footnoteReference':
     case 'imageReference':
     case 'linkReference':

@@ -5,9 +5,9 @@ import { chipText } from './chip-text'
 import { drawnBlocks } from './pictures'
 
 const STYLE = `body{max-width:44rem;margin:3rem auto;padding:0 1.5rem;color:#1b2129;font:16px/1.6 system-ui,sans-serif}
-h1,h2,h3{line-height:1.25}table{border-collapse:collapse;width:100%}td,th{padding:.4rem .6rem;border-bottom:1px solid #d8dde3;text-align:left}
+h1,h2,h3{line-height:1.25}table{border-collapse:collapse;width:100%}td,th{padding:.4rem .6rem;border-bottom:1px solid #d8dde3;text-align:start}
 aside{padding:.8rem 1rem;border-radius:.5rem;background:#eff2f5}pre{padding:1rem;border-radius:.5rem;background:#eff2f5;overflow:auto}
-img{max-width:100%}figure{margin:1.5rem 0}li:has(>input){list-style:none}li>input{margin-left:-1.4rem}blockquote{margin-left:0;padding-left:1rem;border-left:2px solid #d8dde3}figcaption{color:#5b6672;font-size:.9rem}`
+img{max-width:100%}figure{margin:1.5rem 0}li:has(>input){list-style:none}li>input{margin-inline-start:-1.4rem}blockquote{margin-inline-start:0;padding-inline-start:1rem;border-inline-start:2px solid #d8dde3}figcaption{color:#5b6672;font-size:.9rem}`
 
 /** The document as one page that needs nothing else. */
 export function pageOf(doc: DocRecord): string {
@@ -17,5 +17,5 @@ export function pageOf(doc: DocRecord): string {
     return `${heading && `<h2>${escapeHtml(heading)}</h2>`}${blocks}`
   })
   const name = escapeHtml(doc.title)
-  return `<!doctype html><html><head><meta charset="utf-8"><meta name="viewport" content="width=device-width"><title>${name}</title><style>${STYLE}</style></head><body><h1>${name}</h1>${sections.join('')}</body></html>\n`
+  return `<!doctype html><html dir="auto"><head><meta charset="utf-8"><meta name="viewport" content="width=device-width"><title>${name}</title><style>${STYLE}</style></head><body><h1>${name}</h1>${sections.join('')}</body></html>\n`
 }

@@ -1,5 +1,6 @@
 /** The app's own steps on a parsed text, before it becomes elements. */
 import type { Nodes, Parents, PhrasingContent, Root, RootContent, Text } from 'mdast'
+import { withoutLooks } from '../../../../shared/markup-tags'
 import { COMMENT_SCHEME, isLocalArtifactLink } from './links'
 
 type Replacement = readonly RootContent[] | null
@@ -66,14 +67,10 @@ const HOLDS_BLOCKS: ReadonlySet<string> = new Set([
 ])
 
 const LINE_BREAK = /<br\s*\/?>/i
-/** Tags that only say how words look, or where they stand. */
-const LOOKS =
-  /<\/?(?:[abipsu]|center|del|details|div|em|font|hr|img|ins|kbd|mark|small|span|strong|su[bp]|summary)(?:\s[^<>]*|\/)?>/gi
-
 /** Markup makes no elements, but the words in it stay, and what only looks like it: "<your name>". */
 function wordsOf(markup: string, isOfUser: boolean): readonly PhrasingContent[] {
   if (isOfUser) return [textNode(markup)]
-  const lines = markup.replaceAll(LOOKS, '').split(LINE_BREAK)
+  const lines = withoutLooks(markup).split(LINE_BREAK)
   return lines.flatMap((line, index) => [
     ...(index > 0 ? [{ type: 'break' } as const] : []),
     ...(line.trim() === '' ? [] : [textNode(line)]),

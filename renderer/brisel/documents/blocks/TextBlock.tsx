@@ -2,6 +2,7 @@ import type { AriaAttributes, AriaRole, ReactNode } from 'react'
 import { isListBlock, type DocText } from '../../../../shared/documents/document'
 import { readRuns } from '../../../../shared/documents/inline/runs'
 import type { DocOp } from '../../../../shared/documents/operations/operation'
+import { isRightToLeft } from '../../../../shared/right-to-left'
 import { useTexts, type Translate } from '../../../lib/i18n'
 import { Checkbox, cx, Icon } from '../../../ui'
 import { CALLOUT_TONE_ICONS } from '../insert/block-icons'
@@ -129,6 +130,8 @@ export function TextBlock(props: TextBlockProps) {
     <div
       {...roleOf(block)}
       id={isListBlock(block) ? props.itemId : undefined}
+      // The mark of an item stands where its words begin.
+      dir={isListBlock(block) && isRightToLeft(block.text) ? 'rtl' : undefined}
       className={cx('doc-text', `doc-text--${block.type}`)}
       data-level={block.type === 'heading' ? (block.level ?? 2) : undefined}
       data-tone={block.type === 'callout' ? (block.tone ?? 'info') : undefined}

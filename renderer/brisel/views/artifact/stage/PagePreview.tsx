@@ -1,9 +1,11 @@
 import { useEffect, useEffectEvent, useState } from 'react'
+import { asText } from '../../../../../shared/json'
 import { PageFrame } from '../../../components/artifact/PageFrame'
 import { PreviewWatermark } from '../../../components/artifact/PreviewWatermark'
 import { useInlineState } from '../../../components/artifact/use-inline-state'
 import type { PageMemory } from '../../../state/artifacts/page-memory'
 import type { ArtifactRecord } from '../../../lib/artifacts/artifact-kinds'
+import { fileNameFromPath, saveBlobAs } from '../../../state/auth-files'
 import { closeArtifact } from '../../../state/artifacts/opened'
 import { useSession } from '../session'
 
@@ -43,6 +45,15 @@ export function PagePreview(props: PagePreviewProps) {
       end()
     }
   }, [page, loading, url])
+  useEffect(
+    () =>
+      page.listen(({ type, name, file }) => {
+        // A page saves nothing by itself: somebody must have pressed it.
+        const isWanted = type === 'save' && navigator.userActivation.isActive
+        if (isWanted && file instanceof Blob) saveBlobAs(file, fileNameFromPath(asText(name)))
+      }),
+    [page],
+  )
   useEffect(() => {
     loading.isExpired.set(false)
     if (lastsMs === undefined) return undefined

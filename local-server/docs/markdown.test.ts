@@ -1,0 +1,30 @@
+import { expect, test } from 'vitest'
+import { blocksMarkdown } from '../../shared/documents/written/markdown'
+import { blocksOf } from './markdown'
+
+test.each([
+  [
+    'links and notes that end elsewhere',
+    'See [the study][1] and its doubts[^a].\n\n[1]: https://example.com/study\n[^a]: Smith, 2026.',
+    'See [the study](https://example.com/study) and its doubts\\[1\\].\n\n[1] Smith, 2026.',
+  ],
+  ['what only looks like their end', '[Name]: Max', '[Name]: Max'],
+  [
+    'a list in a callout',
+    '> [!TIP]\n> Bring:\n>\n> - flour\n> - salt',
+    '> [!SUCCESS]\n> Bring:  \n> • flour  \n> • salt',
+  ],
+  ['a date that begins with a number', '4. März 2027', '4. März 2027'],
+  [
+    'steps with code between them',
+    '1. Install:\n   ```\n   npm i\n   ```\n2. Start',
+    '1. Install:\n\n```\nnpm i\n```\n\n2. Start',
+  ],
+  [
+    'a logo with a width, and looks',
+    '<img src="logo.png" alt="Logo" width="80">\n\n<u>Dear</u> <your name>,',
+    '![Logo](logo.png)\n\nDear <your name>,',
+  ],
+])('a document keeps %s', (_, markdown, written) => {
+  expect(blocksMarkdown({ blocks: blocksOf(markdown) })).toBe(written)
+})

@@ -1,0 +1,12 @@
+const LOOKS =
+  /<\/?(?:[abipsu]|center|del|details|div|em|font|hr|img|ins|kbd|mark|small|span|strong|su[bp]|summary)(?:\s[^<>]*|\/)?>/gi
+
+/**
+ * Markup without the tags that only say how words look, or where they stand. The words stay, and what only
+ * looks like a tag: "<your name>".
+ */
+export const withoutLooks = (markup: string): string => markup.replaceAll(LOOKS, '')
+
+/** Comments are for nobody who reads. */
+export const withoutComments = (markup: string): string =>
+  markup.replaceAll(/<!--[^]*?(?:-->|$)/g, '')
