@@ -1,4 +1,6 @@
 import { CURRENCY, plainFigures } from '../../shared/documents/figures'
+import { DAY_MS, FIRST_DAY } from './formulas/days'
+import { CENTS, DURATION } from './formulas/values'
 import type { Amount } from './spreadsheet'
 
 /** Anything else that has digits may be a name. */
@@ -48,8 +50,8 @@ function plainOf(written: string, inColumn: string, isFine: boolean): string {
 const MOST_DIGITS = 15
 
 function typed(written: string, plain: string): Typed {
-  const day = dayOf(written)
-  if (day) return day
+  const time = dayOf(written) ?? clockOf(written)
+  if (time) return time
   const [, sign = '', digits = '', percent = ''] = AMOUNT.exec(plain) ?? []
   const unit = UNIT.exec(written)?.[0] ?? percent
   // A plus alone begins a telephone number.
@@ -57,7 +59,8 @@ function typed(written: string, plain: string): Typed {
   if (digits.replace(/\..*/, '').replaceAll(',', '').length > MOST_DIGITS) return written
   const size = Number(digits.replaceAll(',', ''))
   const number = sign === '' || sign === '+' ? size : -size
-  if (unit === '') return number
+  // Who writes 3.50 means no 3.5.
+  if (unit === '') return /\.\d\d$/.test(digits) ? { amount: number, format: CENTS } : number
   return {
     // Written out, so that 7 % is 0.07 and not a hair beside it.
     amount: percent ? Number(`${number}e-2`) : number,
@@ -65,8 +68,6 @@ function typed(written: string, plain: string): Typed {
   }
 }
 
-const DAY_MS = 86_400_000
-const FIRST_DAY = Date.UTC(1899, 11, 30)
 /** Programs count a day too many before. */
 const FIRST_YEAR = 1901
 
@@ -85,6 +86,16 @@ function dayOf(written: string): Amount | null {
     amount,
     format: [day.replaceAll(/\d/g, 'd'), month.replaceAll(/\d/g, 'm'), 'yyyy'].join('.'),
   }
+}
+
+/** Hours that are worked, or a time of the day: both can be counted with. */
+function clockOf(written: string): Amount | null {
+  const [, hours = '', minutes = '', seconds = ''] =
+    /^(\d{1,3}):([0-5]\d)(?::([0-5]\d))?$/.exec(written) ?? []
+  if (hours === '') return null
+  const amount = (Number(hours) * 3600 + Number(minutes) * 60 + Number(seconds)) / 86_400
+  const format = Number(hours) < 24 ? `${hours.replaceAll(/\d/g, 'h')}:mm` : DURATION
+  return { amount, format: seconds === '' ? format : `${format}:ss` }
 }
 
 function formatOf(digits: string, unit: string, isUnitFirst: boolean): string {

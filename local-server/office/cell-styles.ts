@@ -6,6 +6,7 @@ const FONTS = {
   usual: '<sz val="10"/><name val="Arial"/>',
   small: '<sz val="9"/><color rgb="FF6A5F5A"/><name val="Arial"/>',
   bold: '<b/><sz val="10"/><name val="Arial"/>',
+  caption: '<b/><sz val="14"/><name val="Arial"/>',
   title: '<sz val="22"/><name val="Times New Roman"/>',
   answer: '<sz val="11"/><color rgb="FFB0471C"/><name val="Arial"/>',
 } as const
@@ -38,6 +39,8 @@ interface Look {
 
 export const LOOKS = {
   plain: {},
+  caption: { height: 30, font: 'caption' },
+  sum: { height: 24, font: 'bold', border: 'above' },
   title: { height: 36, font: 'title', isMerged: true },
   answer: { height: 22, font: 'answer', isMerged: true },
   gap: { height: 14 },

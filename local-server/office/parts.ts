@@ -37,3 +37,12 @@ export const outsideLinks = (addresses: ReadonlyMap<string, string>) =>
         `<Relationship Id="${id}" Type="${OFFICE}/relationships/hyperlink" Target="${escape(address)}" TargetMode="External"/>`,
     )
     .join('')
+
+const APP = 'docProps/app.xml'
+
+/** By this part, what changes an office file knows that it has a look of its own to keep. */
+export const LAID_OUT = {
+  type: { [APP]: 'extended-properties' },
+  link: ['extended-properties', APP],
+  part: { [APP]: `${HEAD}<Properties xmlns="${OFFICE}/extended-properties"/>` },
+} as const

@@ -1,7 +1,8 @@
 import { typedCells } from './amounts'
 import { columnName } from './columns'
+import type { RowLook } from './cell-styles'
 import { readCsv } from './csv'
-import { withFollowingFormulas } from './formulas/following'
+import { isTotal, withFollowingFormulas } from './formulas/following'
 import type { WrittenSheet } from './formulas/following'
 import { formulaInFile } from './formulas/tokens'
 import { FormulaFault, isDateFormat, NotKnown } from './formulas/values'
@@ -35,6 +36,7 @@ export function sheetsOf(text: string, before?: string): readonly Sheet[] {
   )
   const valuesOf = openFormulas(parts)
   return parts.map((part, sheet) => {
+    const looks = looksOf(part.rows)
     const rows = part.rows.map((cells, row) =>
       cells.map((cell, column): Cell => {
         if (!isFormula(cell)) return cell
@@ -47,9 +49,23 @@ export function sheetsOf(text: string, before?: string): readonly Sheet[] {
     const measured = inColumns.length > 0 ? inColumns : rows
     return {
       name: part.name,
-      rows: rows.map((cells, row) => ({ look: row === 0 ? 'heading' : 'plain', cells })),
+      rows: rows.map((cells, row) => ({ look: looks[row] ?? 'plain', cells })),
       widths: Array.from({ length: columns }, (_, column) => widthOf(measured, column)),
     }
+  })
+}
+
+/** A title above the table is none of its headings, and sums stand out. */
+function looksOf(rows: Part['rows']): readonly RowLook[] {
+  const filled = (row: Part['rows'][number]) => row.filter((cell) => cell !== '').length
+  const heading = Math.max(
+    0,
+    rows.findIndex((row) => filled(row) > 1),
+  )
+  return rows.map((_, row) => {
+    if (row === heading) return 'heading'
+    if (row === 0) return 'caption'
+    return isTotal(rows, row) ? 'sum' : 'plain'
   })
 }
 
@@ -104,8 +120,26 @@ function sheetName(given: string, before: readonly string[]): string {
 
 function rowsOf(text: string): readonly (readonly string[])[] {
   const lines = text.trim().split('\n')
-  if (lines.every(isTableLine)) return tableRows(lines).map((row) => row.map(plain))
-  return readCsv(lines.map(quoteFormulas).join('\n'))
+  // Some write Markdown, with a title above its table.
+  if (lines.filter(isTableLine).length > lines.length / 2) {
+    return lines.flatMap((line) =>
+      isTableLine(line)
+        ? tableRows([line]).map((row) => row.map(plain))
+        : [[plain(line.replace(/^#+\s+/, ''))]],
+    )
+  }
+  const written = lines.map(quoteFormulas)
+  const first = written.find((line) => line.includes(',')) ?? ''
+  return readCsv(written.map(withGroupsQuoted(readCsv(first)[0]?.length ?? 0)).join('\n'))
+}
+
+const GROUPED = /(?<=^|,)[+\-−]?[$€£]?[1-9]\d?\d?(?:,\d{3})+(?:\.\d+)?(?:\s?[€%])?(?=,|$)/g
+
+/** They forget it of "1,200", too, which moves all that follows: such a row has more values than the first. */
+const withGroupsQuoted = (width: number) => (line: string) => {
+  if (line.split(',').length <= width) return line
+  const quoted = line.replaceAll(GROUPED, '"$&"')
+  return quoted !== line && readCsv(quoted)[0]?.length === width ? quoted : line
 }
 
 /** Models forget that a formula with commas needs quotes as any value does. */
@@ -121,10 +155,18 @@ const isFormula = (cell: Typed): cell is string => typeof cell === 'string' && c
 const BEFORE_ARROW = /^(?:"[^"]*"|[^"→])*/
 
 /** Where a formula is read, what it comes to stands behind an arrow. Nobody has to write that. */
-function formulaOf(cell: string): string {
+function partsOfFormula(cell: string): { readonly formula: string; readonly shown: string } {
   const formula = cell.slice(1)
   const [start = ''] = BEFORE_ARROW.exec(formula) ?? []
-  return (formula.charAt(start.length) === '→' ? start : formula).trim()
+  return formula.charAt(start.length) === '→'
+    ? { formula: start.trim(), shown: formula.slice(start.length + 1).trim() }
+    : { formula: formula.trim(), shown: '' }
+}
+
+/** How a result is to be shown that has no unit of its own: a share, as "→ 12%". */
+function formatWanted(cell: string): string | undefined {
+  const [[shown = ''] = []] = typedCells([[partsOfFormula(cell).shown]])
+  return typeof shown === 'object' ? shown.format : undefined
 }
 
 /** What the formulas of one workbook may look at together. */
@@ -144,7 +186,7 @@ function openFormulas(parts: readonly Part[]) {
     // A formula that needs itself has no value, and nor has one that needs such a formula.
     outcomes[column] = { kind: 'unknown' }
     const outcome = isFormula(cell)
-      ? outcomeOf(formulaOf(cell), cellsFrom(sheet))
+      ? outcomeOf(partsOfFormula(cell).formula, cellsFrom(sheet))
       : ({ kind: 'value', ...plainResult(cell) } as const)
     outcomes[column] = outcome
     return outcome
@@ -184,10 +226,10 @@ function plainResult(cell: Typed): Result {
 function written(cell: string, outcome: Outcome, parts: readonly Part[]): Formula {
   const nameOf = (sheet: string) =>
     parts.find(({ given }) => given.toLowerCase() === sheet.toLowerCase())?.name ?? sheet
-  const formula = formulaInFile(formulaOf(cell), nameOf)
+  const formula = formulaInFile(partsOfFormula(cell).formula, nameOf)
   if (outcome.kind === 'unknown') return { formula, value: null }
   if (outcome.kind === 'fault') return { formula, value: null, fault: outcome.code }
-  const { value, format } = outcome
+  const { value, format = formatWanted(cell) } = outcome
   // Whole euros by three are seldom whole.
   const isPart = typeof value === 'number' && !Number.isInteger(value)
   const shown = isPart && !format?.includes('.') ? format?.replace('#,##0', '#,##0.00') : format

@@ -1,7 +1,7 @@
 import { collectStyles, LOOKS, SHEET } from './cell-styles'
 import type { CellLook, RowLook } from './cell-styles'
 import { columnName } from './columns'
-import { contentTypes, escape, HEAD, OFFICE, relations } from './parts'
+import { contentTypes, escape, HEAD, LAID_OUT, OFFICE, relations } from './parts'
 import { zip } from './zip'
 
 /** A number with a currency or a percent sign, which its format shows. */
@@ -34,9 +34,6 @@ export interface Sheet {
   readonly hasNoGrid?: boolean
 }
 
-/** By this part, what changes a workbook knows that it has a look of its own to keep. */
-const LAID_OUT = 'docProps/app.xml'
-
 /**
  * A workbook of tables whose headings stay in sight.
  * @param isLaidOut its words alone would not bring back its look
@@ -51,15 +48,13 @@ export function spreadsheet(sheets: readonly Sheet[], isLaidOut = false) {
       ...Object.fromEntries(
         sheets.map((_, index) => [sheetPath(index), 'spreadsheetml.worksheet']),
       ),
-      ...(isLaidOut && { [LAID_OUT]: 'extended-properties' }),
+      ...(isLaidOut && LAID_OUT.type),
     }),
     '_rels/.rels': relations([
       ['officeDocument', 'xl/workbook.xml'],
-      ...(isLaidOut ? ([['extended-properties', LAID_OUT]] as const) : []),
+      ...(isLaidOut ? [LAID_OUT.link] : []),
     ]),
-    ...(isLaidOut && {
-      [LAID_OUT]: `${HEAD}<Properties xmlns="${OFFICE}/extended-properties"/>`,
-    }),
+    ...(isLaidOut && LAID_OUT.part),
     'xl/_rels/workbook.xml.rels': relations([
       ...sheets.map((_, index) => ['worksheet', `sheet${index + 1}.xml`] as const),
       ['styles', 'styles.xml'],
@@ -121,6 +116,8 @@ function rowXml({ look, cells }: Row, index: number, next: Row | undefined, styl
 }
 
 export function cellXml(at: string, cell: Cell, style: number) {
+  // An empty text would cut off the title beside it.
+  if (cell === '') return `<c r="${at}" s="${style}"/>`
   if (typeof cell === 'string') {
     return `<c r="${at}" t="inlineStr" s="${style}"><is><t xml:space="preserve">${escape(cell)}</t></is></c>`
   }

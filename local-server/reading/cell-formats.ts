@@ -44,11 +44,14 @@ export function openFormats(styles: string, workbook: string): ShowNumber {
   }
 }
 
+const CENTS: Format = { kind: 'unit', sign: '', isBefore: true, decimals: 2 }
+
 /** Formats that every program has, and no file describes. */
 function builtInFormat(id: number): Format {
   if (id === 9 || id === 10) {
     return { kind: 'unit', sign: '%', isBefore: false, decimals: id === 9 ? 0 : 2 }
   }
+  if (id === 2 || id === 4) return CENTS
   if (id === 46) return { kind: 'duration' }
   if ((id >= 18 && id <= 21) || id === 45 || id === 47) return { kind: 'clock' }
   return (id >= 14 && id <= 17) || id === 22 ? { kind: 'day' } : null
@@ -69,6 +72,7 @@ function formatOf(code: string): Format {
       decimals: /0\.(0+)/.exec(signs)?.[1]?.length ?? 0,
     }
   }
+  if (/^(?:#,##)?0\.00$/.test(signs)) return CENTS
   return timeFormat(code.replaceAll(/"[^"]*"|\\|General/gi, ''))
 }
 

@@ -118,13 +118,13 @@ function rangeAfter(first: string, last: string, target: Move, place: Place): st
   return `${inRow(first, top)}:${inRow(last, end)}`
 }
 
-type Rows = WrittenSheet['rows']
-
 const isEmpty = (row: readonly string[] | undefined) => !row?.some((cell) => cell !== '')
 
 /** Whether a row sums up what stands above it. Programs count rows from 1, so its place is the name of that. */
-const isTotal = (rows: Rows, row: number) =>
-  rows[row]?.some((cell) => cell.startsWith('=') && lastRowsIn(cell).includes(row)) === true
+export const isTotal = (rows: readonly (readonly unknown[])[], row: number): boolean =>
+  rows[row]?.some(
+    (cell) => typeof cell === 'string' && cell.startsWith('=') && lastRowsIn(cell).includes(row),
+  ) === true
 
 const lastRowsIn = (formula: string) =>
   [...formula.matchAll(/:\$?[A-Z]{1,3}\$?(\d+)/gi)].map(([, row]) => Number(row))

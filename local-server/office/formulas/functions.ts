@@ -1,3 +1,4 @@
+import { format as formatted } from 'numfmt'
 import {
   FormulaFault,
   isDateFormat,
@@ -9,6 +10,8 @@ import {
   textOf,
 } from './values'
 import type { Area, Lazy, Result, Value } from './values'
+import { DAY_MS, FIRST_DAY } from './days'
+import { PLANS_AND_LOANS } from './plans-and-loans'
 
 /** Gets what is given to it unread, since some of it may not count. */
 type Apply = (given: readonly Lazy[]) => Value
@@ -72,9 +75,6 @@ const ofText =
     )
     return { value: change(textOf(text), numberOf(count), numberOf(more)) }
   }
-
-const DAY_MS = 86_400_000
-const FIRST_DAY = Date.UTC(1899, 11, 30)
 
 /** The day that the person's calendar shows. */
 const today = (now: Date): number =>
@@ -236,6 +236,33 @@ const products: Apply = (given) => {
   return { value: sum(rows), format: sharedFormat(areas.flat()) }
 }
 
+/** The first, second or a later one of sorted numbers. */
+const ofOrder =
+  (order: (a: number, b: number) => number): Apply =>
+  (given) => {
+    const results = numeric(areaOf(given[0]).results)
+    const number = results.map(numberOf).toSorted(order)[numberAt(given, 1, 1) - 1]
+    if (number === undefined) throw new FormulaFault('#NUM!')
+    return { value: number, format: sharedFormat(results) }
+  }
+
+const rank: Apply = (given) => {
+  const [number, isUpward] = [numberAt(given, 0, 0), numberAt(given, 2, 0) !== 0]
+  const others = numeric(areaOf(given[1]).results).map(numberOf)
+  if (!others.includes(number)) throw new FormulaFault('#N/A')
+  return { value: 1 + others.filter((one) => (isUpward ? one < number : one > number)).length }
+}
+
+const asShown: Apply = ([number, pattern]) => {
+  const { value } = one(number?.() ?? { value: null })
+  const shown = textOf(one(pattern?.() ?? { value: '' }))
+  try {
+    return { value: formatted(shown, value ?? 0) }
+  } catch {
+    throw new NotKnown()
+  }
+}
+
 const joined: Apply = (given) => ({ value: all(given).map(textOf).join('') })
 const count =
   (holds: (result: Result) => boolean): Apply =>
@@ -286,6 +313,8 @@ export const FUNCTIONS: ReadonlyMap<string, Apply> = new Map<string, Apply>([
   ['LEFT', ofText((text, length) => text.slice(0, length))],
   ['RIGHT', ofText((text, length) => text.slice(Math.max(0, text.length - length)))],
   ['MID', ofText((text, from, length) => text.slice(from - 1, from - 1 + length))],
+  ['TEXT', asShown],
+  ['HYPERLINK', ([address, name]) => (name ?? address)?.() ?? { value: null }],
   ['LEN', ofText((text) => text.length)],
   ['TRIM', ofText((text) => text.trim().replaceAll(/ +/g, ' '))],
   ['UPPER', ofText((text) => text.toUpperCase())],
@@ -294,4 +323,8 @@ export const FUNCTIONS: ReadonlyMap<string, Apply> = new Map<string, Apply>([
   ['YEAR', ofDay((day) => day.getUTCFullYear())],
   ['MONTH', ofDay((day) => day.getUTCMonth() + 1)],
   ['DAY', ofDay((day) => day.getUTCDate())],
+  ['LARGE', ofOrder((a, b) => b - a)],
+  ['SMALL', ofOrder((a, b) => a - b)],
+  ['RANK', rank],
+  ...PLANS_AND_LOANS,
 ])

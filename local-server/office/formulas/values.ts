@@ -41,8 +41,14 @@ export const textOf = ({ value }: Result): string => {
 }
 
 export const isDateFormat = (format: string) => /y/.test(format)
+/** Of amounts whose unit stands elsewhere, such as above them. */
+export const CENTS = '0.00'
+/** Hours that go on beyond a day. */
+export const DURATION = '[h]:mm'
+export const isClockFormat = (format: string) => /^\[?h/.test(format)
 const isPercent = (format: string) => format.endsWith('%')
-const unitOf = (format: string) => format.replaceAll(/[#,0.]/g, '')
+const unitOf = (format: string) =>
+  isClockFormat(format) ? DURATION : format.replaceAll(/[#,0.]/g, '')
 
 /** What figures of one unit have in common: the format that shows most of them. */
 export function sharedFormat(results: readonly Result[]): string | undefined {
@@ -51,7 +57,8 @@ export function sharedFormat(results: readonly Result[]): string | undefined {
   const formats = [...all]
   const [longest = ''] = formats.toSorted((a, b) => b.length - a.length)
   const isOneUnit = formats.every((format) => unitOf(format) === unitOf(longest))
-  return isOneUnit && longest !== '' ? longest : undefined
+  if (!isOneUnit || longest === '') return undefined
+  return isClockFormat(longest) ? DURATION : longest
 }
 
 /** Euros times pieces are euros, euros by euros are no longer any, and two days lie some days apart. */
@@ -65,7 +72,12 @@ export function combined(sign: string, a: Result, b: Result): string | undefined
     return isPart && !(isUnit(left) || isUnit(right)) ? undefined : sharedFormat([a, b])
   }
   const units = [left, right].filter(isUnit)
+  if (units.length === 0) return [left, right].includes(CENTS) ? CENTS : undefined
   return units.length === 1 && (sign === '*' || isUnit(left)) ? units[0] : undefined
 }
 
-const isUnit = (format = '') => format !== '' && !isPercent(format) && !isDateFormat(format)
+const isUnit = (format = '') =>
+  !['', CENTS].includes(format) &&
+  !isPercent(format) &&
+  !isDateFormat(format) &&
+  !isClockFormat(format)

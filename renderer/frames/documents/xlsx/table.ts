@@ -58,7 +58,9 @@ function runsOver(cell: Cell, row: Row, { widths, measure, grid }: Sheet): numbe
   const widest = (style?.size ?? 13) * 1.1
   if (text.length * widest + CELL_PADDING < width) return 1
   const wanted = measure(text, style) + CELL_PADDING
-  const next = row.cells.find((other) => other.column > column)?.column ?? widths.length
+  // One that has a look alone is as empty as any.
+  const next =
+    row.cells.find((other) => other.column > column && other.text !== '')?.column ?? widths.length
   let last = column + 1
   while (width < wanted && last < next && !grid.columns[last]?.isHidden) {
     width += widths[last] ?? 0

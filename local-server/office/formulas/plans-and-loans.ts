@@ -1,0 +1,95 @@
+import { FormulaFault, numberOf, one } from './values'
+import type { Lazy, Value } from './values'
+import { DAY_MS, FIRST_DAY } from './days'
+
+type Apply = (given: readonly Lazy[]) => Value
+
+const numbersOf = (given: readonly Lazy[]): readonly number[] =>
+  given.map((lazy) => numberOf(one(lazy())))
+
+const dateOf = (days: number) => new Date(FIRST_DAY + Math.floor(days) * DAY_MS)
+const daysTo = (year: number, month: number, day: number) =>
+  (Date.UTC(year, month, day) - FIRST_DAY) / DAY_MS
+
+/** Some months later; the last day of a month has none of its number in each other one. */
+function monthsLater(days: number, months: number): number {
+  const date = dateOf(days)
+  const [year, month] = [date.getUTCFullYear(), date.getUTCMonth() + Math.trunc(months)]
+  return Math.min(daysTo(year, month, date.getUTCDate()), daysTo(year, month + 1, 0))
+}
+
+const monthsEnd = (days: number, months: number): number => {
+  const date = dateOf(days)
+  return daysTo(date.getUTCFullYear(), date.getUTCMonth() + Math.trunc(months) + 1, 0)
+}
+
+const dayAfter =
+  (count: (days: number, months: number) => number): Apply =>
+  (given) => {
+    const [days = 0, months = 0] = numbersOf(given)
+    const { format = 'yyyy-mm-dd' } = one(given[0]?.() ?? { value: null })
+    return { value: count(days, months), format }
+  }
+
+const weekday: Apply = (given) => {
+  const [days = 0, kind = 1] = numbersOf(given)
+  const fromSunday = dateOf(days).getUTCDay()
+  return { value: kind === 2 ? ((fromSunday + 6) % 7) + 1 : fromSunday + 1 }
+}
+
+/** What is paid back of a loan each time, or put aside for later. */
+function payment([rate = 0, times = 0, now = 0, later = 0, isAtStart = 0]: readonly number[]) {
+  if (times === 0) throw new FormulaFault('#NUM!')
+  if (rate === 0) return -(now + later) / times
+  const growth = (1 + rate) ** times
+  return (-(now * growth + later) * rate) / ((growth - 1) * (isAtStart ? 1 + rate : 1))
+}
+
+function worthLater([rate = 0, times = 0, paid = 0, now = 0, isAtStart = 0]: readonly number[]) {
+  if (rate === 0) return -(now + paid * times)
+  const growth = (1 + rate) ** times
+  return -(now * growth + (paid * (isAtStart ? 1 + rate : 1) * (growth - 1)) / rate)
+}
+
+/** Money has the unit of the money that it comes from. */
+const ofMoney =
+  (count: (numbers: readonly number[]) => number, source: number): Apply =>
+  (given) => {
+    const { format } = one(given[source]?.() ?? { value: null })
+    return { value: count(numbersOf(given)), format }
+  }
+
+function interest([rate = 0, time = 1, times = 0, now = 0, later = 0]: readonly number[]) {
+  const paid = payment([rate, times, now, later])
+  return worthLater([rate, time - 1, paid, now]) * rate
+}
+
+export const PLANS_AND_LOANS: readonly (readonly [name: string, apply: Apply])[] = [
+  [
+    'DATE',
+    (given) => {
+      const [year = 0, month = 1, day = 1] = numbersOf(given)
+      return { value: daysTo(year, month - 1, day), format: 'yyyy-mm-dd' }
+    },
+  ],
+  ['EDATE', dayAfter(monthsLater)],
+  ['EOMONTH', dayAfter(monthsEnd)],
+  ['WEEKDAY', weekday],
+  [
+    'DAYS',
+    (given) => {
+      const [end = 0, start = 0] = numbersOf(given)
+      return { value: end - start }
+    },
+  ],
+  ['PMT', ofMoney(payment, 2)],
+  ['FV', ofMoney(worthLater, 2)],
+  ['IPMT', ofMoney(interest, 3)],
+  [
+    'PPMT',
+    ofMoney((given) => {
+      const [rate = 0, , ...loan] = given
+      return payment([rate, ...loan]) - interest(given)
+    }, 3),
+  ],
+]
