@@ -4,6 +4,7 @@
  */
 import { isRecord } from '../../../shared/json'
 import type { ViewRecord } from '../../../shared/preview-view'
+import { copyWithoutAsking, saveByApp } from './hand-over'
 import { openLinksOutside } from './links'
 import { reportProblems } from './problems'
 import { recordView } from './recorder'
@@ -19,6 +20,8 @@ function follow(writes: () => number): void {
   reportProblems(tellApp)
   reportSize(tellApp)
   openLinksOutside()
+  saveByApp(tellApp)
+  copyWithoutAsking()
 
   let isRestoring = false
   const takeState = keepState(tellApp, () => isRestoring)
