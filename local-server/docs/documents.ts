@@ -12,6 +12,8 @@ import { setAside } from '../../node/set-aside'
 import { oneAtATime } from '../../shared/turns'
 import type { EventChannel } from '../../node/http/replies'
 import type { Artifact, Artifacts } from '../store/artifacts'
+import { putBeside } from '../store/beside'
+import type { FileBeside } from '../store/beside'
 import type { Home } from '../store/conversations'
 import { slugOf } from '../store/projects'
 import { carryOut } from './carry-out'
@@ -44,7 +46,12 @@ export interface Documents {
   find(id: string): Artifact | undefined
   read(artifact: Artifact): DocRecord
   card(artifact: Artifact): Promise<JsonRecord>
-  create(conversation: Home, title: string, blocks: readonly DocBlock[]): Promise<Artifact>
+  create(
+    conversation: Home,
+    title: string,
+    blocks: readonly DocBlock[],
+    beside?: readonly FileBeside[],
+  ): Promise<Artifact>
   change(artifact: Artifact, change: Change): Promise<ChangeResult>
   history(artifact: Artifact): readonly Version[]
   readVersion(artifact: Artifact, rev: number): DocRecord | null
@@ -191,14 +198,15 @@ export function openDocuments(root: string, artifacts: Artifacts): Documents {
     find: (id) => [artifacts.find(id)].find((found) => found && isDocument(found)),
     read: (artifact) => stateOf(artifact).doc,
     card,
-    async create(conversation, title, blocks) {
+    async create(conversation, title, blocks, beside = []) {
       const artifact = await inTurn(async () => {
         const { file, known } = placeFor(conversation, title)
         const doc = next(emptyDocument(title, blocks), known && stateOf(known).history)
         const version = { rev: doc.rev, at: doc.updated_at, by: 'agent', summary: title } as const
+        if (known) await artifacts.writeIn(known, (folder) => putBeside(folder, beside))
         if (known && (await keep(known, doc, { ...version, isAnew: true }))) return known
         const content = JSON.stringify(doc)
-        const made = await artifacts.keep(conversation, { title, file, content })
+        const made = await artifacts.keep(conversation, { title, file, content, beside })
         open.set(made.id, { doc, history: historyOf(made) })
         await keep(made, doc, version)
         return made

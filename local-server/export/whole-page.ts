@@ -25,6 +25,27 @@ export const attribute = (element: Element, name: string) =>
 
 const isRelative = (address: string) => !/^(?:[a-z][a-z\d+.-]*:|\/|#|\?|$)/i.test(address.trim())
 
+const IN_STYLES = /\burl\(\s*(["']?)([^"'()]+)\1\s*\)/g
+
+const withoutQuery = (address: string) => address.replace(/[?#][^]*$/, '')
+
+/** Pictures and fonts of styles, in the styles. */
+async function withFiles(
+  styles: string,
+  contentOf: (address: string) => Promise<string | null>,
+): Promise<string> {
+  const contents = new Map<string, string | null>()
+  for (const [, , address = ''] of styles.matchAll(IN_STYLES)) {
+    if (isRelative(address) && !contents.has(address)) {
+      contents.set(address, await contentOf(address))
+    }
+  }
+  return styles.replaceAll(IN_STYLES, (whole: string, _mark, address: string) => {
+    const content = contents.get(address)
+    return content ? `url("${content}")` : whole
+  })
+}
+
 /** A page with all that lies beside it, in one file. */
 export async function wholePage(file: string): Promise<{ html: string; omitted: number }> {
   const page = parse(await readFile(file, 'utf8'))
@@ -35,25 +56,38 @@ export async function wholePage(file: string): Promise<{ html: string; omitted: 
     if (!bytes) omitted += 1
     return bytes
   }
+  const contentOf = async (address: string) => {
+    const path = withoutQuery(address)
+    const bytes = await read(path)
+    return bytes && `data:${typeOfFile(path)};base64,${bytes.toString('base64')}`
+  }
   for (const element of elementsOf(page)) {
+    const look = attribute(element, 'style')
+    if (look) look.value = await withFiles(look.value, contentOf)
+    const [written] = element.tagName === 'style' ? element.childNodes : []
+    if (written && tree.isTextNode(written))
+      written.value = await withFiles(written.value, contentOf)
     const source = attribute(element, element.tagName === 'link' ? 'href' : 'src')
     if (!source || !isRelative(source.value)) continue
-    const [path = ''] = source.value.split(/[?#]/)
-    const bytes = await read(path)
-    if (!bytes) continue
     // One that waits for the page's end does so only as long as it has an address.
-    if (element.tagName === 'script' && !attribute(element, 'defer')) {
+    const isScript = element.tagName === 'script' && !attribute(element, 'defer')
+    if (!isScript && element.tagName !== 'link') {
+      source.value = (await contentOf(source.value)) ?? source.value
+      continue
+    }
+    const bytes = await read(withoutQuery(source.value))
+    if (!bytes) continue
+    if (isScript) {
       element.attrs = element.attrs.filter((one) => one !== source)
       tree.insertText(element, bytes.toString().replaceAll('</script', '<\\/script'))
-    } else if (element.tagName === 'link') {
-      if (attribute(element, 'rel')?.value !== 'stylesheet') continue
-      const style = tree.createElement('style', names.NS.HTML, [])
-      tree.insertText(style, bytes.toString().replaceAll('</style', '<\\/style'))
-      if (element.parentNode) tree.insertBefore(element.parentNode, style, element)
-      tree.detachNode(element)
-    } else {
-      source.value = `data:${typeOfFile(path)};base64,${bytes.toString('base64')}`
+      continue
     }
+    if (attribute(element, 'rel')?.value !== 'stylesheet') continue
+    const styles = await withFiles(bytes.toString(), contentOf)
+    const style = tree.createElement('style', names.NS.HTML, [])
+    tree.insertText(style, styles.replaceAll('</style', '<\\/style'))
+    if (element.parentNode) tree.insertBefore(element.parentNode, style, element)
+    tree.detachNode(element)
   }
   return { html: serialize(page), omitted }
 }

@@ -1,8 +1,10 @@
+import { columnNumbers } from '../../shared/documents/figures'
 import type { InlineRun } from '../../shared/documents/inline/runs'
+import { isRightToLeft } from '../../shared/right-to-left'
 import type { Picture } from './picture'
 import { numberingXml } from './numbering'
-import { contentTypes, escape, HEAD, OFFICE, relations } from './parts'
-import { drawing, linkId, paragraph, WORD } from './paragraph'
+import { contentTypes, escape, HEAD, LAID_OUT, OFFICE, relations } from './parts'
+import { drawing, linkId, paragraph, textOf, WORD } from './paragraph'
 import type { Words } from './paragraph'
 import { styles } from './styles'
 import { zip } from './zip'
@@ -27,6 +29,13 @@ export type Block =
     }
   | { readonly kind: 'table'; readonly rows: readonly (readonly Words[])[] }
   | { readonly kind: 'picture'; readonly picture: Picture; readonly alt: string }
+  | { readonly kind: 'newPage' }
+
+/** All that has words of its own. */
+type TextBlock = Exclude<Block, { kind: 'table' | 'picture' | 'newPage' }>
+
+export const isText = (block: Block): block is TextBlock =>
+  block.kind !== 'table' && block.kind !== 'picture' && block.kind !== 'newPage'
 
 const isInList = (block: Block | undefined) =>
   block?.kind === 'point' || block?.kind === 'step' || block?.kind === 'task'
@@ -48,13 +57,20 @@ export function textDocument(blocks: readonly Block[]) {
     if (block.kind === 'picture') drawn += 1
     return blockXml(block, lists.length, drawn)
   })
+  // Its words alone would not bring the pictures back.
+  const isLaidOut = pictures.length > 0
   return zip({
     '[Content_Types].xml': contentTypes({
       'word/document.xml': 'wordprocessingml.document.main',
       'word/styles.xml': 'wordprocessingml.styles',
       'word/numbering.xml': 'wordprocessingml.numbering',
+      ...(isLaidOut && LAID_OUT.type),
     }),
-    '_rels/.rels': relations([['officeDocument', 'word/document.xml']]),
+    '_rels/.rels': relations([
+      ['officeDocument', 'word/document.xml'],
+      ...(isLaidOut ? [LAID_OUT.link] : []),
+    ]),
+    ...(isLaidOut && LAID_OUT.part),
     'word/_rels/document.xml.rels': relations(
       [
         ...names.map((name) => ['image', name] as const),
@@ -73,8 +89,8 @@ export function textDocument(blocks: readonly Block[]) {
 /** Where the words of a document lead to, by the ids that stand beside them. */
 export function linksIn(blocks: readonly Block[]): ReadonlyMap<string, string> {
   const words = blocks.flatMap((block) => {
-    if (block.kind === 'picture') return []
-    return block.kind === 'table' ? block.rows.flat() : [block.text]
+    if (block.kind === 'table') return block.rows.flat()
+    return isText(block) ? [block.text] : []
   })
   const runs = words.flatMap((text) => (typeof text === 'string' ? [] : text))
   return new Map(
@@ -88,7 +104,7 @@ const DEEPEST = 3
 const STYLE_OF = { title: 'Title', text: 'Normal', quote: 'Quote', code: 'Code' } as const
 
 /** The words of a block, with the box of what is to be ticked off. */
-export function runsOf(block: Exclude<Block, { kind: 'table' | 'picture' }>): readonly InlineRun[] {
+export function runsOf(block: TextBlock): readonly InlineRun[] {
   const { text } = block
   const words = typeof text === 'string' ? [{ kind: 'text', text, marks: [] } as const] : text
   if (block.kind !== 'task') return words
@@ -96,10 +112,10 @@ export function runsOf(block: Exclude<Block, { kind: 'table' | 'picture' }>): re
 }
 
 /**
- * @param list which list of the document it would belong to
+ * @param nth which list of the document it would belong to
  * @param drawn how many pictures there are up to it
  */
-function blockXml(block: Block, list: number, drawn: number): string {
+function blockXml(block: Block, nth: number, drawn: number): string {
   switch (block.kind) {
     case 'title':
     case 'text':
@@ -111,38 +127,62 @@ function blockXml(block: Block, list: number, drawn: number): string {
     case 'point':
     case 'step': {
       const level = Math.min(block.level ?? 0, DEEPEST)
-      const number = block.kind === 'point' ? 1 : list + 1
-      const place = `<w:numPr><w:ilvl w:val="${level}"/><w:numId w:val="${number}"/></w:numPr>`
-      return paragraph(block.text, 'ListParagraph', place)
+      const number = block.kind === 'point' ? 1 : nth + 1
+      const list = `<w:numPr><w:ilvl w:val="${level}"/><w:numId w:val="${number}"/></w:numPr>`
+      return paragraph(block.text, 'ListParagraph', { list })
     }
     case 'task': {
       const indent = 420 * (1 + (block.level ?? 0))
-      const place = `<w:ind w:left="${indent}" w:hanging="300"/>`
-      return paragraph(runsOf(block), 'ListParagraph', place)
+      const side = `<w:ind w:left="${indent}" w:hanging="300"/>`
+      return paragraph(runsOf(block), 'ListParagraph', { side })
     }
     case 'table':
       return tableXml(block.rows)
     case 'picture':
       return drawing(block.picture, escape(block.alt), drawn)
+    case 'newPage':
+      return NEW_PAGE
   }
 }
 
+/** The paragraph that ends a page begins the next one, where nobody should see it. */
+export const NEW_PAGE =
+  '<w:p><w:pPr><w:spacing w:before="0" w:after="0" w:line="20" w:lineRule="exact"/></w:pPr><w:r><w:br w:type="page"/></w:r></w:p>'
+
+/** Between its margins. */
+const PAGE_WIDTH = 9298
 const UNDER_HEAD = '<w:tcBorders><w:bottom w:val="single" w:sz="6" w:color="1D2B45"/></w:tcBorders>'
 
-const textOf = (words: Words) =>
-  typeof words === 'string' ? words : words.map(({ text }) => text).join('')
+/** Also where its last row, with the total, has none of them. */
+function hasFigures(rows: readonly (readonly Words[])[], column: number): boolean {
+  const texts = rows.slice(1).map((row) => textOf(row[column] ?? '').replace(/\s?[円元원]$/, ''))
+  const filled = texts.filter((text) => text.trim() !== '')
+  const figures = columnNumbers(filled).filter((number) => number !== null)
+  return figures.length > filled.length / 2
+}
 
 export function tableXml(rows: readonly (readonly Words[])[]): string {
   const edge = (name: string) => `<w:${name} w:val="single" w:sz="4" w:color="D9D4CC"/>`
   const borders = ['bottom', 'insideH'].map(edge).join('')
-  const hasFigures = (column: number) =>
-    /^[+\-−]?[$€£]?[\d.,]+\s?[%€]?$/.test(textOf(rows.at(-1)?.[column] ?? ''))
+  const sides = (rows[0] ?? []).map((_, at) =>
+    hasFigures(rows, at) ? '<w:jc w:val="right"/>' : '',
+  )
+  // From right to left, they stand at that side by themselves.
+  const sideOf = (words: Words, column: number) =>
+    isRightToLeft(textOf(words)) ? '' : (sides[column] ?? '')
   const cell = (words: Words, column: number, isHead: boolean) =>
-    `<w:tc><w:tcPr><w:tcW w:w="0" w:type="auto"/>${isHead ? UNDER_HEAD : ''}</w:tcPr>${paragraph(words, isHead ? 'TableHead' : 'TableText', hasFigures(column) ? '<w:jc w:val="right"/>' : '')}</w:tc>`
+    `<w:tc><w:tcPr><w:tcW w:w="0" w:type="auto"/>${isHead ? UNDER_HEAD : ''}</w:tcPr>${paragraph(words, isHead ? 'TableHead' : 'TableText', { side: sideOf(words, column) })}</w:tc>`
   const lines = rows.map(
     (row, index) =>
       `<w:tr>${row.map((words, column) => cell(words, column, index === 0)).join('')}</w:tr>`,
   )
-  const columns = (rows[0] ?? []).map(() => '<w:gridCol w:w="3000"/>').join('')
-  return `<w:tbl><w:tblPr><w:tblW w:w="5000" w:type="pct"/><w:tblBorders>${borders}</w:tblBorders></w:tblPr><w:tblGrid>${columns}</w:tblGrid>${lines.join('')}</w:tbl>${paragraph('', 'Normal')}`
+  const needs = (rows[0] ?? []).map((_, at) =>
+    rows.reduce((most, row) => Math.min(40, Math.max(most, textOf(row[at] ?? '').length + 3)), 6),
+  )
+  const need = needs.reduce((sum, one) => sum + one, 0)
+  const columns = needs
+    .map((one) => `<w:gridCol w:w="${Math.round((one / need) * PAGE_WIDTH)}"/>`)
+    .join('')
+  const turned = isRightToLeft(rows.flat().map(textOf).join(' ')) ? '<w:bidiVisual/>' : ''
+  return `<w:tbl><w:tblPr>${turned}<w:tblW w:w="5000" w:type="pct"/><w:tblBorders>${borders}</w:tblBorders><w:tblCellMar>${['left', 'right'].map((side) => `<w:${side} w:w="108" w:type="dxa"/>`).join('')}</w:tblCellMar></w:tblPr><w:tblGrid>${columns}</w:tblGrid>${lines.join('')}</w:tbl>${paragraph('', 'Normal')}`
 }

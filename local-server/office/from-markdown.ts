@@ -1,6 +1,11 @@
+import { unescape as decoded } from 'node:querystring'
 import { readRuns } from '../../shared/documents/inline/runs'
 import type { Block } from './document'
+import type { Picture } from './picture'
 import { isTableLine, tableRows } from './plain-text'
+
+/** By the names under which a text shows them. */
+export type Pictures = ReadonlyMap<string, Picture>
 
 /** What the next line may still belong to. */
 type Draft =
@@ -15,11 +20,23 @@ type Draft =
     }
 
 const FENCE = /^\s*(`{3,}|~{3,})[^`]*$/
-const RULE = /^(?:-{3,}|\*{3,})$/
+const RULE = /^(?:(?:-\s*){3,}|(?:\*\s*){3,})$/
+/** As typesetters write it. */
+const NEW_PAGE = /^\s*\\(?:newpage|pagebreak|clearpage)\s*$/i
+const PICTURE = /^\s*!\[([^[\]]*)\]\(<?([^()<>]+?)>?(?:\s+["'][^"']*["'])?\)\s*$/
 const MARKED = /^(\s*)(#{1,6}|[-*+]|\d{1,9}[.)]|>)(?:\s+(\S.*))?$/
 const QUOTED = /^(\s*)(>)\s*(.*)$/
 
 const isItem = (draft: Draft | null) => draft?.kind === 'text' && /^[-*+\d]/.test(draft.mark)
+
+const LOGO_HEIGHT = 80
+
+/** A logo has as many pixels as its owner had at hand, and is small on every letter. */
+function asLogo(picture: Picture, called: string): Picture {
+  const scale = /logo|ロゴ|로고|标志/i.test(called) ? Math.min(1, LOGO_HEIGHT / picture.height) : 1
+  const [width, height] = [picture.width, picture.height].map((side) => Math.round(side * scale))
+  return { ...picture, width: width ?? 1, height: height ?? 1 }
+}
 
 class MarkdownReader {
   readonly blocks: Block[] = []
@@ -27,6 +44,8 @@ class MarkdownReader {
   /** How far the items are indented that the next one can belong to. */
   private indents: readonly number[] = []
   private isAfterGap = false
+
+  constructor(private readonly pictures: Pictures) {}
 
   take(line: string): void {
     const { draft } = this
@@ -40,7 +59,26 @@ class MarkdownReader {
       else this.begin({ kind: 'table', lines: [line] })
     } else if (line.trim() === '') this.isAfterGap = true
     else if (RULE.test(line.trim())) this.begin(null)
+    else if (NEW_PAGE.test(line)) this.endPage()
+    else if (PICTURE.test(line)) this.takePicture(line)
     else this.takeText(line)
+  }
+
+  private add(block: Block): void {
+    this.begin(null)
+    this.blocks.push(block)
+  }
+
+  private endPage(): void {
+    this.begin(null)
+    if (this.blocks.at(-1)?.kind !== 'newPage') this.add({ kind: 'newPage' })
+  }
+
+  private takePicture(line: string): void {
+    const [, alt = '', name = ''] = PICTURE.exec(line) ?? []
+    const picture = this.pictures.get(decoded(name))
+    if (picture) this.add({ kind: 'picture', picture: asLogo(picture, alt + name), alt })
+    else this.takeText(alt)
   }
 
   begin(draft: Draft | null): void {
@@ -140,8 +178,8 @@ function withoutLoneSteps(blocks: readonly Block[]): readonly Block[] {
 }
 
 /** What each part of a Markdown text is in a document. */
-export function blocksOf(markdown: string): readonly Block[] {
-  const reader = new MarkdownReader()
+export function blocksOf(markdown: string, pictures: Pictures = new Map()): readonly Block[] {
+  const reader = new MarkdownReader(pictures)
   for (const line of markdown.replaceAll('\r', '').split('\n')) reader.take(line)
   reader.begin(null)
   return withoutLoneSteps(reader.blocks)

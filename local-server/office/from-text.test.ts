@@ -51,6 +51,10 @@ test('amounts are numbers, however the file writes them', () => {
   expect(written('costs.xlsx', 'Item,Net\nBread,"$1,200.50"\nFlour,1.25')).toContain(
     'Bread,$1200.50\nFlour,1.25',
   )
+  // As small models write them.
+  expect(written('costs.xlsx', 'Item,May,June\nRent,1,200,1,300\nFlour,950,1,100')).toContain(
+    'Rent,1200,1300\nFlour,950,1100',
+  )
   expect(
     written('ceny.xlsx', 'Ceny, květen 2027\nChléb;1 234,50 Kč\nMouka;950 Kč\nCelkem;=SUM(B2:B3)'),
   ).toContain('Chléb,1234.50 Kč\nMouka,950 Kč\nCelkem,=SUM(B2:B3) → 2184.50 Kč')
@@ -64,6 +68,34 @@ test('a document has its headings, points and tables, and slides their points', 
   )
   expect(written('talk.pptx', '# One\n\n# Two\n- a\n- b')).toBe(
     '[Slide 1]\nOne\n\n[Slide 2]\nTwo\na\nb',
+  )
+})
+
+test('a letter shows no markup, and its pages end where they should', () => {
+  const letter = `<div align="right">Berlin,<br>3&nbsp;March</div>
+
+Dear Ms Kaya[^1],
+
+<div style="page-break-after: always;"></div>
+
+[^1]: Our customer since 2019.`
+  expect(written('letter.docx', letter)).toBe(
+    'Berlin,\\\n3\u00A0March\n\nDear Ms Kaya[1],\n\n\\newpage\n\n[1] Our customer since 2019.',
+  )
+})
+
+test('slides keep the numbers of steps, and smaller headings their points', () => {
+  const talk = '# Way\n1. Mix\n2. Bake\n\n# Costs\n### Flour\n- 20 €\n<!-- Breathe. -->'
+  expect(written('talk.pptx', talk)).toBe(
+    '[Slide 1]\nWay\n1. Mix\n2. Bake\n\n[Slide 2]\nCosts\nFlour\n  - 20 €',
+  )
+})
+
+test('hours that were worked can be counted with', () => {
+  const hours =
+    'Start,End,Time,Pay\n08:00,16:30,=B2-A2,=C2*24*20\n9:00,19:00,=B3-A3,\nTotal,,=SUM(C2:C3),'
+  expect(written('hours.xlsx', hours)).toContain(
+    '08:00,16:30,=B2-A2 → 08:30,=C2*24*20 → 170\n09:00,19:00,=B3-A3 → 10:00,\nTotal,,=SUM(C2:C3) → 18:30,',
   )
 })
 
@@ -101,6 +133,11 @@ test.each([
   ['=ROUND(1.005,2)', '1.01'],
   ['=-2^2+10%', '4.1'],
   ['=Other!B2', '#REF!'],
+  ['=B3/B2 → 0%', '20%'],
+  ['=EDATE(D2,1)', '2027-04-01'],
+  ['=PMT(1%,12,-C2*100)', '11.99 €'],
+  ['=LARGE(B2:B4,2)', '4'],
+  ['="By "&TEXT(D2,"d mmmm")', 'By 1 March'],
   ['=NPV(0.1,B2:B4)', ''],
   ['=A5', ''],
 ])('%s comes to %s', (formula, result) => {

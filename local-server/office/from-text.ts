@@ -1,14 +1,16 @@
 import { extname } from 'node:path'
 import { textDocument } from './document'
 import { blocksOf } from './from-markdown'
+import type { Pictures } from './from-markdown'
 import { presentation } from './presentation'
 import { sheetsOf, unknownIn } from './sheets-from-text'
 import { slidesOf } from './slides-from-text'
 import { spreadsheet } from './spreadsheet'
+import { settledMarkdown } from './settled-markdown'
+import { withoutMarkup } from './without-markup'
 
 /** What a model writes is text. This says how it becomes the kind of file that a name asks for. */
-export const HOW_TO_WRITE_OFFICE_FILES =
-  'For .xlsx write comma-separated values; formulas begin with "=" and have English names, and a line such as [Sheet Costs] begins another sheet. What a formula comes to is shown to you behind "→": you need not write that. For .docx write Markdown. For .pptx write a "# title" for each slide and its points under it.'
+export const HOW_TO_WRITE_OFFICE_FILES = String.raw`For .xlsx write comma-separated values; formulas begin with "=" and have English names, and a line such as [Sheet Costs] begins another sheet. What a formula comes to is shown to you behind "→": you write that only for a share in percent, as in "=B2/B9 → 0%". Colours and charts can't be written there: say so when they were asked for. For .docx write Markdown; a line \newpage begins a page. For .pptx write a "# title" for each slide and its points under it, without notes for the speaker.`
 
 interface Made {
   readonly content: string | Buffer
@@ -16,9 +18,13 @@ interface Made {
   readonly note?: string
 }
 
-const WRITERS: Readonly<Record<string, (text: string, before?: string) => Made>> = {
+type Writer = (text: string, before?: string, pictures?: Pictures) => Made
+
+const WRITERS: Readonly<Record<string, Writer>> = {
   '.xlsx': workbookOf,
-  '.docx': (text) => ({ content: textDocument(blocksOf(text)) }),
+  '.docx': (text, _, pictures) => ({
+    content: textDocument(blocksOf(withoutMarkup(settledMarkdown(text)), pictures)),
+  }),
   '.pptx': (text) => ({ content: presentation(slidesOf(text)) }),
 }
 
@@ -49,8 +55,16 @@ export type Written =
   /** Why not, for the model that asked for it. */
   | { readonly ok: false; readonly reason: string }
 
-/** @param before the text of which only parts were replaced */
-export function contentFor(name: string, text: string, before?: string): Written {
+/**
+ * @param before the text of which only parts were replaced
+ * @param pictures those that the text shows
+ */
+export function contentFor(
+  name: string,
+  text: string,
+  before?: string,
+  pictures?: Pictures,
+): Written {
   const ending = extname(name).toLowerCase()
   if (NO_TEXT.test(ending)) {
     const instead =
@@ -66,7 +80,7 @@ export function contentFor(name: string, text: string, before?: string): Written
   if (ending === '.xlsx' && cellsIn(text) > MOST_CELLS) {
     return { ok: false, reason: 'Nothing was saved: this sheet is too large. Write smaller ones.' }
   }
-  return { ok: true, ...write(text, before) }
+  return { ok: true, ...write(text, before, pictures) }
 }
 
 const MOST_CELLS = 3_000_000

@@ -1,25 +1,46 @@
 import { isTableLine, plain, tableRows } from './plain-text'
 import { slideOfPoints } from './plain-slides'
+import { settledMarkdown } from './settled-markdown'
 import type { Slide } from './slide'
+import { withoutMarkup } from './without-markup'
+
+const TITLES = /^(?:#{1,2}[ \t]+|\[Slide \d+\][ \t]*\n)/m
+/** Some begin each slide with a smaller heading. */
+const ANY_TITLES = /^(?:#{1,3}[ \t]+|\[Slide \d+\][ \t]*\n)/m
+/** What programs for slides in Markdown are told, and marks around code. */
+const SETTINGS = /^\s*---\n(?:[\w-]+:.*\n)+---\n/
+/** "Slide 3: Costs" is how models count them. */
+const NUMBERED =
+  /^(?:slide|folie|diapositiv[ae]|slajd|スライド|슬라이드|幻灯片)\s*\d+\s*[:：.–—-]\s*(?=\S)/iu
+const NO_WORDS = /^\s*(?:-{3,}|`{3,}.*|~{3,}.*)?\s*$/
 
 /** Each slide begins with its title, as Markdown has it or as it is read from a file. */
 export function slidesOf(text: string): readonly Slide[] {
-  const parts = text.split(/^(?:#{1,3}[ \t]+|\[Slide \d+\][ \t]*\n)/m)
-  const slides = parts.flatMap((part) => {
-    const all = part.split('\n').filter((line) => !/^\s*(?:-{3,})?\s*$/.test(line))
-    const [title = '', ...points] = all.filter((line) => !isTableLine(line)).map(pointOf)
+  const written = withoutMarkup(settledMarkdown(text.replace(SETTINGS, '')))
+  const isUsual = written.split(TITLES).length > 2
+  const slides = written.split(isUsual ? TITLES : ANY_TITLES).flatMap((part) => {
+    const all = part.split('\n').filter((line) => !NO_WORDS.test(line))
+    const [title = '', ...points] = pointsOf(all.filter((line) => !isTableLine(line)))
     const rows = tableRows(all.filter(isTableLine)).map((row) => row.map(plain))
-    return all.length > 0 ? [{ title: title.trim(), points, rows }] : []
+    const shown = title.trim().replace(NUMBERED, '')
+    return all.length > 0 ? [{ title: shown, points, rows }] : []
   })
   const shown = slides.length > 0 ? slides : [{ title: 'Untitled', points: [], rows: [] }]
   return shown.map(slideOfPoints)
 }
 
-const POINT = /^(\s*)(?:[-*+]|\d+[.)])\s+/
+const HEADING = /^#+[ \t]+/
+const POINT = /^(\s*)(?:[-*+>]|(\d+)[.)])\s+/
 
-/** A point within a point keeps a tab for each step that it stands deeper. */
-function pointOf(line: string): string {
-  const [mark = '', indent = ''] = POINT.exec(line) ?? []
-  const text = plain(line.slice(mark.length).trim())
-  return indent.length >= 2 ? `\t${text}` : text
+/** A point within a point, or below a smaller heading, begins with a tab. */
+function pointsOf(lines: readonly string[]): readonly string[] {
+  let isBelow = false
+  return lines.map((line) => {
+    const isHeading = HEADING.test(line)
+    isBelow ||= isHeading
+    const [mark = '', indent = '', number] = POINT.exec(line) ?? []
+    const words = plain(line.slice(mark.length).replace(HEADING, '').replace(/\\$/, '').trim())
+    const text = number === undefined ? words : `${number}. ${words}`
+    return indent.length >= 2 || (isBelow && !isHeading) ? `\t${text}` : text
+  })
 }

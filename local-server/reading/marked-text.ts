@@ -40,6 +40,8 @@ const MARKS: ReadonlyMap<string, Mark> = new Map([
   ['strike', 's'],
 ])
 const LINK_FIELD = /HYPERLINK\s+"((?:https?:|mailto:)[^"]*)"/i
+/** A sign that ends a page, among those of a text. */
+export const NEW_PAGE = '\f'
 /** Files that were made here write code in it. */
 const CODE_FONT = 'Consolas'
 const WIDEST_CELL = 60
@@ -109,7 +111,7 @@ class MarkedText {
     ['fldSimple', ({ attribute }) => this.followField(attribute('w:instr'))],
     ['instrText', ({ text }) => this.followField(decodeEntities(text))],
     ['t', ({ text }) => this.write(decodeEntities(text))],
-    ['br', () => this.write('\n')],
+    ['br', ({ attribute }) => this.write(attribute('w:type') === 'page' ? NEW_PAGE : '\n')],
     ['cr', () => this.write('\n')],
     ['noBreakHyphen', () => this.write('\u2011')],
     ['ffData', () => void (this.field = newField())],

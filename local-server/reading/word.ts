@@ -1,7 +1,7 @@
 import { readRuns } from '../../shared/documents/inline/runs'
 import type { InlineRun } from '../../shared/documents/inline/runs'
 import { writeInline } from '../../shared/documents/inline/write'
-import { blocksText, readMarkedText } from './marked-text'
+import { blocksText, NEW_PAGE, readMarkedText } from './marked-text'
 import type { Paragraph, TextBlock } from './marked-text'
 import { linksOf, mainPartOf } from './links'
 import type { DocumentText, Part } from './document-text'
@@ -80,9 +80,9 @@ function written(paragraph: Paragraph, style: Style | undefined, markOf: MarkOf)
   const { list, level } = paragraph.list === '' && style ? style : paragraph
   // Lines without a word are counted as well.
   const { item, label } = markOf(list, level)
-  if (plain.trim() === '') return { text: '' }
+  if (plain.trim() === '') return { text: plain.includes(NEW_PAGE) ? String.raw`\newpage` : '' }
   if (name === 'code') return { text: `\`\`\`\n${plain}\n\`\`\`` }
-  const text = inlineOf(paragraph.runs).trim()
+  const text = inlineOf(paragraph.runs).trim().replaceAll(NEW_PAGE, '\n')
   const heading = name === 'title' ? '0' : /^heading (\d)$/.exec(name)?.[1]
   if (heading) {
     const title = `${label} ${text}`.replaceAll(/\s+/g, ' ').trim()

@@ -7,6 +7,8 @@ import { plainName } from '../../shared/plain-name'
 import { copyWhole, flushFolder, makeFolder } from '../../node/drafts'
 import { freeName, inside, namesIn, orIfMissing, plainFileName, writeWhole } from '../../node/files'
 import { oneAtATime } from '../../shared/turns'
+import { putBeside } from './beside'
+import type { FileBeside } from './beside'
 import { openPageContent } from './page-content'
 import type { PageContent } from './page-content'
 import { sharedFields } from './shared-pages'
@@ -65,6 +67,7 @@ export interface NewArtifact {
   readonly content: string | Buffer
   readonly type?: string
   readonly display?: 'inline' | 'widget'
+  readonly beside?: readonly FileBeside[]
 }
 
 export interface ArtifactChange {
@@ -277,6 +280,7 @@ export function openArtifacts(
           display,
         })
         if (known) await noticeOutsideChange(artifact, file)
+        await putBeside(artifact.folder, given.beside ?? [])
         const summary = known ? 'Changed' : 'Created'
         await write(artifact, { path: file, content: given.content, summary }).catch(
           async (error: unknown) => {

@@ -8,6 +8,7 @@ export function appGuide(locale: SupportedLocale): string {
 - “${places.connections}” in the sidebar connects services and MCP servers. Of these, you can use what you have tools for.
 - “${places.schedules}” runs a task at set times. You can't make one yourself.
 - “${places.share}” above a page or doc that you made gives it to others.
+- “${places.export}” beside it saves it as a PDF or Word file. You can't write a PDF yourself.
 - “${places.projects}”, “${places.memories}” and “${places.skills}” keep files, facts and ways of working for you.
 - “${places.settings}”, “${places.agent}” has models: “${places.addProvider}” adds one.
 Name no other steps in the app. Where you don't know, say so.`

@@ -37,12 +37,17 @@ export async function attachedIn(
   )
   const isLong = ({ text }: LongFile) => isEarlier && text.length > LONGEST_REPEATED
   const longest = isEarlier ? LONGEST_EARLIER_SIDE : LONGEST_SIDE
-  const images = await Promise.all(files.filter(isImage).map((file) => imageOf(file, longest)))
+  const pictures = files.filter(isImage)
+  const images = await Promise.all(pictures.map((file) => imageOf(file, longest)))
   const scans = await Promise.all(files.filter(isScan).map((file) => scanOf(file, longest, stage)))
   return {
     texts: [
       ...written.filter((file) => !isLong(file)).map(({ text }) => text),
       ...scans.map(({ text }) => text),
+      // By these it can show them in what it makes.
+      ...(pictures.length > 0
+        ? [`[Pictures: ${pictures.map(({ name }) => name).join(', ')}]`]
+        : []),
     ],
     longFiles: written.filter(isLong),
     images: [...images.flat(), ...scans.flatMap((scan) => scan.images)],

@@ -23,7 +23,8 @@ function whatTheySpeak(locale: SupportedLocale): string {
 
 const HOW_TO_MAKE_FILES = `When the person wants something to keep, such as a page, an app, a document
 or a table, write it with the tool create_file and then say in a sentence or two what you made. Pages
-are one HTML file with its styles and scripts inside, that works without a network. To change what is
+are one HTML file with its styles and scripts inside, that works without a network. Pictures and other
+files that the person attached can be used in it by their names. To change what is
 there already, read it if you don't see it here, and use change_file. What people read and go on writing
 themselves, such as a report, notes or a plan, is a doc: create_doc, read_doc and change_doc.`
 

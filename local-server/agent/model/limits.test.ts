@@ -269,7 +269,7 @@ test('a model reads and changes what another task made, as a new version', async
   const results = provider.seen.map(({ body }) => asRecord(asList(body.messages).at(-1)).content)
   expect(results.slice(4)).toEqual([
     '[Sheet Sheet 1]\nMonth,Sales\nMay,5',
-    'Nothing was changed: this text does not occur in the file: Bye',
+    expect.stringContaining('Nothing was changed: old does not stand in the file.'),
     'Saved a new version of index.html.',
   ])
   const { list: artifacts } = await json('GET', '/artifacts/')

@@ -16,6 +16,7 @@ const PLACES: Readonly<Record<keyof Texts['places'], readonly string[]>> = {
   agent: ['settings', 'nav', 'items', 'agent'],
   addProvider: ['settings', 'providers', 'add'],
   share: ['library', 'share', 'share'],
+  export: ['artifacts', 'export', 'export'],
   liveEdit: ['artifacts', 'layers', 'source'],
   openFile: ['artifacts', 'documentPreview', 'open'],
 }

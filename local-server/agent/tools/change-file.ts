@@ -5,16 +5,18 @@ import { asList, asRecord, asText, trimmed } from '../../../shared/json'
 import { orIfMissing } from '../../../node/files'
 import type { Artifact } from '../../store/artifacts'
 import { isOfficeFile } from '../../office/from-text'
-import { withoutAround } from '../../reading/document-text'
 import type { Written } from '../../office/from-text'
+import { editText } from '../../workbench/tools/edit-text'
 import { decodeText } from '../../../shared/plain-text'
 import { readAsText } from '../../reading/read-file'
 import { textsIn } from '../texts/texts'
 import { findArtifact } from './find-artifact'
 import { contentOver, letterIn } from './office-layout'
+import { completePages } from './named-files'
 import { faultsOf } from './page-check'
 import { refused, succeeded } from './tool'
-import type { Toolkit } from './tool'
+import type { Toolkit, Workplace } from './tool'
+import { textMeant } from './written-text'
 
 export const changeFile: Toolkit = (place) => [
   {
@@ -49,8 +51,8 @@ export const changeFile: Toolkit = (place) => [
       const [newest] = await artifacts.revisions(artifact)
       const isWhole = typeof content === 'string'
       const given = isWhole
-        ? await contentOver(artifact, withoutAround(content))
-        : await withChanges(artifact, asList(changes), place.task.locale)
+        ? await contentOver(place, artifact, textMeant(artifact.file, content))
+        : await withChanges(place, artifact, asList(changes))
       const written = isWhole ? await place.wholeFiles.ontoNewest(artifact, given) : given
       if (!written.ok) return refused(written.reason)
       const change = {
@@ -64,6 +66,7 @@ export const changeFile: Toolkit = (place) => [
       const record = await artifacts.record(artifact)
       place.wholeFiles.noteOwn(record)
       place.stage.emit({ type: 'response.artifact_created', artifact: record })
+      await completePages(place, artifact.file)
       const faults = await faultsOf(place, record)
       const told = [`Saved a new version of ${artifact.file}.${faults}`, written.note]
       return succeeded(told.filter(Boolean).join(' '), change.summary)
@@ -72,15 +75,15 @@ export const changeFile: Toolkit = (place) => [
 ]
 
 async function withChanges(
+  place: Workplace,
   artifact: Artifact,
   changes: readonly unknown[],
-  locale: SupportedLocale,
 ): Promise<Written> {
   const refuse = (reason: string): Written => ({
     ok: false,
     reason: `Nothing was changed: ${reason}`,
   })
-  const known = await textToChange(artifact, locale)
+  const known = await textToChange(artifact, place.task.locale)
   let content = known
   if (known === null || content === null)
     return refuse('this file is no text, or too long to be read whole.')
@@ -89,14 +92,16 @@ async function withChanges(
     const { old, new: next } = asRecord(change)
     if (typeof next !== 'string') return refuse('each change needs an old and a new text.')
     const before = asText(old)
-    const times = before === '' ? 0 : content.split(before).length - 1
-    if (times !== 1) {
-      const fault = times === 0 ? 'does not occur in the file' : `occurs ${times} times`
-      return refuse(`this text ${fault}: ${before.slice(0, 200)}`)
+    if (before !== '' && content.split(before).length === 2) {
+      content = content.replace(before, () => next)
+      continue
     }
-    content = content.replace(before, () => next)
+    // Many copy a passage with other spaces than it has.
+    const edited = editText(content, before, next)
+    if (!edited.ok) return refuse(edited.reason)
+    content = edited.text
   }
-  return contentOver(artifact, content, known)
+  return contentOver(place, artifact, content, known)
 }
 
 /** The text that the model knows of a file. Null where there is none, or only a part of it. */

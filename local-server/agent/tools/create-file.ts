@@ -1,13 +1,14 @@
 import { asText } from '../../../shared/json'
 import { plainFileName } from '../../../node/files'
-import { contentFor, HOW_TO_WRITE_OFFICE_FILES } from '../../office/from-text'
-import { withoutAround } from '../../reading/document-text'
+import { contentFor, HOW_TO_WRITE_OFFICE_FILES, isOfficeFile } from '../../office/from-text'
 import { textsIn } from '../texts/texts'
 import { openBegunFiles } from './begun-files'
 import { contentOver } from './office-layout'
+import { completePages, filesNamedIn, picturesFor } from './named-files'
 import { faultsOf } from './page-check'
 import { refused, succeeded } from './tool'
 import type { Toolkit } from './tool'
+import { textMeant } from './written-text'
 
 export const createFile: Toolkit = (place) => {
   const begun = openBegunFiles()
@@ -44,8 +45,11 @@ export const createFile: Toolkit = (place) => {
         if (whole === null && known) {
           return refused(`Nothing was saved: ${file} was not cut off. change_file adds to a file.`)
         }
-        const text = withoutAround(whole ?? content)
-        const given = known ? await contentOver(known, text) : contentFor(file, text)
+        const text = textMeant(file, whole ?? content)
+        const beside = known ? [] : await filesNamedIn(place, text, file)
+        const given = known
+          ? await contentOver(place, known, text)
+          : contentFor(file, text, undefined, await picturesFor(file, beside))
         const written = known ? await place.wholeFiles.ontoNewest(known, given) : given
         if (!written.ok) return refused(written.reason)
         const artifact = await place.stage.createArtifact({
@@ -53,8 +57,10 @@ export const createFile: Toolkit = (place) => {
           file,
           content: written.content,
           type: /\.html?$/i.test(file) ? 'html-app' : 'document',
+          beside: isOfficeFile(file) ? [] : beside,
         })
         place.wholeFiles.noteOwn(artifact)
+        await completePages(place, file)
         const faults = await faultsOf(place, artifact)
         const told = [`Saved ${file}. The person sees it as a card.${faults}`, written.note]
         return succeeded(told.filter(Boolean).join(' '), `Saved ${file}`)

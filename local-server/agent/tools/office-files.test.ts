@@ -218,10 +218,14 @@ Ihre Backstube`)
 
 test('the model hears what a file does not show, and what of the person’s own is lost', async () => {
   const loan = await madeInSteps([
-    calls('create_file', { title: 'Loan', filename: 'loan.xlsx', content: 'Rate,=PMT(1%,12,900)' }),
+    calls('create_file', {
+      title: 'Loan',
+      filename: 'loan.xlsx',
+      content: 'Rate,=XIRR(1%,12,900)',
+    }),
   ])
   expect(loan.told[0]).toContain(
-    'in a spreadsheet program, if they are right: B1 (=PMT(1%,12,900))',
+    'in a spreadsheet program, if they are right: B1 (=XIRR(1%,12,900))',
   )
   const { told } = await madeInSteps([
     calls('create_file', { title: 'Talk', filename: 'talk.pptx', content: '# One' }),

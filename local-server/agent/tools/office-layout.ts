@@ -9,6 +9,9 @@ import type { Written } from '../../office/from-text'
 import { readAsText } from '../../reading/read-file'
 import { isRtf } from '../../../shared/rtf'
 import type { Artifact } from '../../store/artifacts'
+import { putBeside } from '../../store/beside'
+import { filesNamedIn, picturesFor } from './named-files'
+import type { Workplace } from './tool'
 
 /** Office programs add it to each file that they save. */
 const MARK = 'docProps/app.xml'
@@ -47,6 +50,7 @@ function workbookOver(file: string, bytes: Buffer, text: string, before?: string
  * @param before the text of which only parts were replaced
  */
 export async function contentOver(
+  place: Workplace,
   artifact: Artifact,
   text: string,
   before?: string,
@@ -61,11 +65,17 @@ export async function contentOver(
   if (bytes && isRtf(bytes) && !isRtf(Buffer.from(text))) {
     return { ok: false, reason: `Nothing was saved: ${file} can only be read. Make a .docx of it.` }
   }
-  const written = contentFor(file, text, before)
-  if (!written.ok || !isOfficeFile(file)) return written
+  const shown = await filesNamedIn(place, text, file)
+  const pictures = await picturesFor(file, shown)
+  const written = contentFor(file, text, before, pictures)
+  if (!written.ok) return written
+  if (!isOfficeFile(file)) {
+    await place.stores.artifacts.writeIn(artifact, (now) => putBeside(now, shown))
+    return written
+  }
   if (!bytes?.includes(MARK)) return written
   const content =
-    (await letterIn(artifact))?.withText(text) ?? workbookOver(file, bytes, text, before)
+    (await letterIn(artifact))?.withText(text, pictures) ?? workbookOver(file, bytes, text, before)
   if (content) return { ...written, content }
   return { ...written, note: [written.note, LOST].filter(Boolean).join(' ') }
 }

@@ -6,6 +6,7 @@ import { readAsText } from '../../reading/read-file'
 import { textsIn } from '../texts/texts'
 import { artifactsHere, findArtifact } from './find-artifact'
 import { fileInFolders, listFolders } from './folders'
+import { attachedFile } from './named-files'
 import { refused, succeeded } from './tool'
 import type { Toolkit, Workplace } from './tool'
 
@@ -70,10 +71,8 @@ async function pathsOf(place: Workplace, named: string): Promise<readonly string
     const { folder, file } = artifact
     return [file, 'state.json', 'snapshot.json'].map((name) => join(folder, name))
   }
-  const { task } = place
-  const attached = [...task.attachments, ...task.history.flatMap((entry) => entry.attachments)]
-  const attachment = attached.findLast(({ name }) => name === named)
-  if (attachment) return [attachment.path]
+  const attached = attachedFile(place.task, named)
+  if (attached) return [attached.path]
   const path = await fileInFolders(place, named)
   return path ? [path] : []
 }

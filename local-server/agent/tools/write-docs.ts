@@ -1,9 +1,12 @@
-import { asText, recordsOf, trimmed } from '../../../shared/json'
+import { asText, type JsonRecord, recordsOf, trimmed } from '../../../shared/json'
 import { operationsFor, readableDocument } from '../../docs/for-agent'
+import { putBeside } from '../../store/beside'
 import { textsIn } from '../texts/texts'
 import { findArtifact } from './find-artifact'
+import { filesNamedIn } from './named-files'
 import { refused, succeeded } from './tool'
 import type { Tool, Toolkit, Workplace } from './tool'
+import { textMeant } from './written-text'
 
 const GONE = 'There is no such doc. list_files tells what there is.'
 const DOC = { type: 'string', description: 'Its id or title' }
@@ -11,7 +14,13 @@ const DOC = { type: 'string', description: 'Its id or title' }
 /** The documents that the agent and the person write together. */
 export const writeDocs: Toolkit = (place) => [createDoc(place), readDoc(place), changeDoc(place)]
 
-const createDoc = ({ task, stage }: Workplace): Tool => ({
+/** It stands above the doc already. Many models begin with it all the same. */
+function withoutTitle(markdown: string, title: string): string {
+  const [, heading = '', rest = ''] = /^\s*#+\s+([^\n]*)\n?([^]*)$/.exec(markdown) ?? []
+  return heading.replaceAll('*', '').trim() === title ? rest : markdown
+}
+
+const createDoc = (place: Workplace): Tool => ({
   name: 'create_doc',
   description:
     'Writes a doc: it opens beside the chat, where the person reads it and writes in it, too. For reports, notes, plans and whatever else is read and worked on.',
@@ -23,14 +32,16 @@ const createDoc = ({ task, stage }: Workplace): Tool => ({
     },
     required: ['title', 'markdown'],
   },
-  label: textsIn(task.locale).steps.writeDoc,
+  label: textsIn(place.task.locale).steps.writeDoc,
   async run({ title, markdown }, step) {
     const name = trimmed(title)
     if (name === '' || asText(markdown) === '') {
       return refused('Nothing was written: the arguments are incomplete.')
     }
     step.progress(name)
-    const id = await stage.documents.create(name, asText(markdown))
+    const text = withoutTitle(textMeant('doc.md', asText(markdown)), name)
+    const beside = await filesNamedIn(place, text)
+    const id = await place.stage.documents.create(name, text, beside)
     return succeeded(`Wrote the doc ${id}. The person sees it beside the chat.`, name)
   },
 })
@@ -48,6 +59,8 @@ const readDoc = (place: Workplace): Tool => ({
     return succeeded(readableDocument(doc), doc.title)
   },
 })
+
+const markdownIn = ({ markdown }: JsonRecord) => asText(markdown)
 
 const changeDoc = (place: Workplace): Tool => ({
   name: 'change_doc',
@@ -100,6 +113,8 @@ const changeDoc = (place: Workplace): Tool => ({
     if (faults.length > 0 || operations.length === 0) {
       return refused(`Nothing was changed. ${faults.join(' ')} Read the doc again.`)
     }
+    const shown = await filesNamedIn(place, recordsOf(changes).map(markdownIn).join('\n'))
+    await place.stores.artifacts.writeIn(artifact, (folder) => putBeside(folder, shown))
     const result = await documents.change(artifact.id, operations)
     return result.ok
       ? succeeded('Changed.', doc.title)

@@ -1,0 +1,92 @@
+import { readFile, utimes } from 'node:fs/promises'
+import { basename, join } from 'node:path'
+import { unescape as decoded } from 'node:querystring'
+import { orIfMissing } from '../../../node/files'
+import type { Pictures } from '../../office/from-markdown'
+import { isOfficeFile } from '../../office/from-text'
+import { pictureOf } from '../../office/picture'
+import { putBeside } from '../../store/beside'
+import type { FileBeside } from '../../store/beside'
+import type { AttachedFile, Task } from '../agent'
+import { findArtifact } from './find-artifact'
+import { fileInFolders } from './folders'
+import type { Workplace } from './tool'
+
+/** Between quotes or brackets: a picture of a page, of its styles or of a Markdown text, or what a script fetches. */
+const NAMED = /["'(]<?([^"'()<>\n:#?]{1,200}\.[a-z\d]{2,5})[?#>"')]/gi
+const MOST_NAMED = 50
+/** What was attached to this task, or made in it, is meant for it. Of all else only what pages show goes along. */
+const SHOWN = /\.(?:png|jpe?g|gif|webp|avif|svg|ico|mp[34]|m4a|wav|ogg|webm|woff2?|ttf|otf)$/i
+const LONGEST_PICTURE = 1600
+
+/** The latest of this name. */
+export const attachedFile = (
+  { attachments, history }: Task,
+  named: string,
+): AttachedFile | undefined =>
+  [...history.flatMap((entry) => entry.attachments), ...attachments].findLast(
+    ({ name }) => name === named,
+  )
+
+async function pathOf(place: Workplace, name: string): Promise<string | null> {
+  const { task, stores } = place
+  const own = basename(name)
+  const attached = attachedFile(task, name) ?? attachedFile(task, own)
+  if (attached) return attached.path
+  const made =
+    stores.artifacts.madeIn(task.conversationId).find(({ file }) => file === own) ??
+    (SHOWN.test(name) ? await findArtifact(place, name) : null)
+  if (made) return join(made.folder, made.file)
+  if (!SHOWN.test(name)) return null
+  return (await fileInFolders(place, name)) ?? fileInFolders(place, own)
+}
+
+/**
+ * The person's files that a page or a text shows, under the names by which it does.
+ * @param own the name of the page itself
+ */
+export async function filesNamedIn(
+  place: Workplace,
+  text: string,
+  own = '',
+): Promise<readonly FileBeside[]> {
+  const written = [...text.matchAll(NAMED)].map(([, name = '']) => decoded(name.trim()))
+  const names = [...new Set(written)].filter((name) => name !== own)
+  const files = names.slice(0, MOST_NAMED).map(async (name) => {
+    const path = await pathOf(place, name)
+    return path === null ? [] : [{ name, path }]
+  })
+  return (await Promise.all(files)).flat()
+}
+
+/** The pictures that a file holds itself, as letters do. */
+export async function picturesFor(file: string, files: readonly FileBeside[]): Promise<Pictures> {
+  if (!isOfficeFile(file)) return new Map()
+  const pictures = files.map(async ({ name, path }) => {
+    const picture = await pictureOf(await readFile(path), LONGEST_PICTURE)
+    return picture ? [[name, picture] as const] : []
+  })
+  return new Map((await Promise.all(pictures)).flat())
+}
+
+/** Many models write the styles and scripts of a page as files of their own, after the page. */
+export async function completePages(place: Workplace, part: string): Promise<void> {
+  if (!/\.(?:css|m?js|json|csv|svg)$/i.test(part)) return
+  const { artifacts } = place.stores
+  const made = artifacts.madeIn(place.task.conversationId)
+  for (const page of made.filter(({ file }) => /\.html?$/i.test(file))) {
+    const path = join(page.folder, page.file)
+    const shown = await filesNamedIn(place, await orIfMissing(readFile(path, 'utf8'), ''))
+    const parts = shown.filter(({ name }) => basename(name) === part)
+    if (parts.length === 0) continue
+    await artifacts.writeIn(page, async (folder) => {
+      await putBeside(folder, parts)
+      // Who looks at it sees it anew.
+      await utimes(join(folder, page.file), new Date(), new Date())
+    })
+    place.stage.emit({
+      type: 'response.artifact_created',
+      artifact: await artifacts.record(page),
+    })
+  }
+}
