@@ -14,6 +14,13 @@ test.each([
     '> [!TIP]\n> Bring:\n>\n> - flour\n> - salt',
     '> [!SUCCESS]\n> Bring:  \n> • flour  \n> • salt',
   ],
+  ['emphasis where no blanks are', '**注意：**明日まで', '**注意：**明日まで'],
+  ['two ranges', '3~5人、7~10日', '3~5人、7~10日'],
+  [
+    'an address that a sentence follows at once',
+    '官网：https://a.test，电话',
+    '官网：[https://a.test](https://a.test)，电话',
+  ],
   ['a date that begins with a number', '4. März 2027', '4. März 2027'],
   [
     'steps with code between them',

@@ -1,7 +1,9 @@
 import type { List, ListItem, PhrasingContent, Root, RootContent, Table } from 'mdast'
+import remarkCjkFriendly from 'remark-cjk-friendly'
 import remarkGfm from 'remark-gfm'
 import remarkParse from 'remark-parse'
 import { unified } from 'unified'
+import { remarkAddressEnds } from '../../shared/address-ends'
 import { flattenDeepNesting } from '../../shared/deep-nesting'
 import { normalizeDocDate } from '../../shared/documents/cells'
 import { columnKind, columnRules, type ColumnKind } from '../../shared/documents/column-kinds'
@@ -14,7 +16,11 @@ import { withoutComments, withoutLooks } from '../../shared/markup-tags'
 import { settledMarkdown } from '../office/settled-markdown'
 import { isStatusWord, syncStatusOptions } from '../../shared/documents/status'
 
-const parser = unified().use(remarkParse).use(remarkGfm)
+const parser = unified()
+  .use(remarkParse)
+  .use(remarkAddressEnds)
+  .use(remarkGfm, { singleTilde: false })
+  .use(remarkCjkFriendly)
 
 const DEEPEST_INDENT = 4
 const LEAST_HEADING = 3

@@ -90,6 +90,23 @@ test('knows emphasis in scripts without blanks between words', () => {
   expect(strong).toEqual(['「重要」', '주의:'])
 })
 
+test.each([
+  ['官网：https://a.test，电话：123', ['https://a.test']],
+  ['詳しくはhttps://a.test/1をご覧ください。', ['https://a.test/1']],
+  ['https://a.test/를 참고, https://b.test/x에서', ['https://a.test/', 'https://b.test/x']],
+  ['https://a.test、https://b.test です', ['https://a.test', 'https://b.test']],
+  ['Siehe „https://a.test/ü“.', ['https://a.test/ü']],
+  ['https://a.test/wiki/C语言 [x](https://a.test/。)', ['https://a.test/wiki/C语言', 'x']],
+])('ends an address where the sentence goes on: %s', (text, links) => {
+  const found = [...show(text).querySelectorAll('a')].map((link) => link.firstChild?.textContent)
+  expect(found).toEqual(links)
+})
+
+test('strikes out nothing between two ranges', () => {
+  const answer = show('3~5人、7~10日、~~旧~~')
+  expect([...answer.querySelectorAll('del')].map(({ textContent }) => textContent)).toEqual(['旧'])
+})
+
 test('puts the mark of an Arabic or Hebrew item on the right', () => {
   const items = show('- «خبز» and more\n- bread خبز\n- 1 שלום').querySelectorAll('li')
   expect(Array.from(items, ({ dir }) => dir)).toEqual(['rtl', '', 'rtl'])

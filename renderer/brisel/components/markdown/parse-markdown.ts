@@ -13,6 +13,7 @@ import remarkGfm from 'remark-gfm'
 import remarkMath from 'remark-math'
 import remarkParse from 'remark-parse'
 import { unified } from 'unified'
+import { remarkAddressEnds } from '../../../../shared/address-ends'
 import { flattenDeepNesting } from '../../../../shared/deep-nesting'
 import { isRightToLeft } from '../../../../shared/right-to-left'
 import { markFigures, type FigureMark } from './figures/figure-marks'
@@ -21,7 +22,8 @@ import { disarmLocalLinks, keepLineBreaks, markSkillMentions, showMarkup } from 
 
 const parser = unified()
   .use(remarkParse)
-  .use(remarkGfm)
+  .use(remarkAddressEnds)
+  .use(remarkGfm, { singleTilde: false })
   // Markdown's own rule for emphasis counts on blanks between words.
   .use(remarkCjkFriendly)
   .use(remarkMath, { singleDollarTextMath: false })
