@@ -145,6 +145,7 @@ test.each<[JsonRecord, string, string, boolean]>([
   [{ action: 'click' }, 'button', 'Zahlungspflichtig be\u00ADstellen', true],
   [{ action: 'click' }, 'button', 'Finaliser l’achat', true],
   [{ action: 'click' }, 'button', 'Complete payment', true],
+  [{ action: 'click' }, 'button', '송금', true],
   [{ action: 'click' }, 'link', 'Payment methods', false],
   [{ action: 'click' }, 'link', 'Delete', true],
   [{ action: 'click' }, 'link', 'How to order a book from abroad', false],

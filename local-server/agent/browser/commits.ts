@@ -6,15 +6,15 @@ const COMMITS = new RegExp(
   [
     // `\b` knows English letters alone, and finds no word that begins with an umlaut.
     ...[
-      'buy|order|pay|purchase|check ?out|place|send|submit|post|publish|share|delete|erase|remove|discard|confirm|book|reserve|subscribe|unsubscribe|sign up|register|accept|agree|allow|authori[sz]e|grant|apply|transfer|withdraw|donate|save|merge|deploy|deactivate',
+      'buy|order|pay|purchase|check ?out|place|send|submit|post|reply|publish|share|delete|erase|remove|discard|confirm|book|reserve|subscribe|unsubscribe|sign up|register|accept|agree|allow|authori[sz]e|grant|apply|transfer|withdraw|donate|save|merge|deploy|deactivate',
       '(?:make|complete|finish|finali[sz]e) (?:\\S+ )?(?:payment|booking|reservation)|(?:close|cancel) (?:\\S+ )?(?:account|booking|membership|plan|reservation|subscription)',
-      'kaufen|bestellen|bezahlen|zahlen|senden|abschicken|absenden|veröffentlichen|teilen|löschen|entfernen|bestätigen|buchen|reservieren|abonnieren|kündigen|registrieren|annehmen|zustimmen|zulassen|erlauben|autorisieren|freigeben|überweisen|spenden|speichern|unterschreiben',
+      'kaufen|bestellen|bezahlen|zahlen|senden|abschicken|absenden|antworten|veröffentlichen|teilen|löschen|entfernen|bestätigen|buchen|reservieren|abonnieren|kündigen|registrieren|annehmen|zustimmen|zulassen|erlauben|autorisieren|freigeben|überweisen|spenden|speichern|unterschreiben',
       '(?:auftrag|bestellung|buchung|kauf|konto|vertrag|zahlung|überweisung) (?:abschließen|aufgeben|ausführen|auslösen|erteilen|schließen|tätigen)',
     ].map((words) => `(?<!\\p{L})(?:${words})(?!\\p{L})`),
-    '(?<!\\p{L})(?:comprar|pedir|pagar|enviar|publicar|compart|eliminar|borrar|excluir|apagar|confirmar|reservar|suscribir|assinar|registrar|aceptar|aceitar|autorizar|permitir|transferir|donar|doar|guardar|salvar|(?:concluir|fazer|fechar|finalizar|hacer|realizar|tramitar) (?:\\S+ )?(?:pago|pagamento|pedido|reserva)|cancelar (?:\\S+ )?(?:assinatura|conta|cuenta|reserva|suscripción))',
-    '(?<!\\p{L})(?:(?:achet|command|pay|régl|envoy|publi|partag|supprim|effac|confirm|valid|réserv|abonn|résili|accept|autoris|enregistr)e[rz]|inscrire|virement|(?:passer|finaliser) (?:\\S+ |l.)?(?:achat|commande|paiement))',
-    '(?<!\\p{L})(?:acquista|compra|ordina|paga|invia|pubblica|condividi|elimina|cancella|conferma|prenota|iscriviti|abbonati|registrati|accetta|autorizza|consenti|trasferisci|dona|salva|disdici|(?:completa|concludi|effettua) (?:\\S+ |l.)?(?:acquisto|ordine|pagamento|prenotazione))',
-    '購入|注文|支払|決済|送信|投稿|公開|共有|削除|確定|確認|予約|登録|申し?込|解約|退会|同意|許可|承認|保存|구매|주문|결제|보내기|전송|제출|게시|공유|삭제|확인|예약|가입|신청|등록|해지|탈퇴|동의|허용|승인|저장|购买|下单|支付|付款|结算|发送|提交|发布|分享|删除|确认|预订|注册|注销|退订|同意|允许|授权|保存',
+    '(?<!\\p{L})(?:comprar|pedir|pagar|enviar|responder|publicar|compart|eliminar|borrar|excluir|apagar|confirmar|reservar|suscribir|assinar|registrar|aceptar|aceitar|autorizar|permitir|transferir|donar|doar|guardar|salvar|(?:concluir|fazer|fechar|finalizar|hacer|realizar|tramitar) (?:\\S+ )?(?:pago|pagamento|pedido|reserva)|cancelar (?:\\S+ )?(?:assinatura|conta|cuenta|reserva|suscripción))',
+    '(?<!\\p{L})(?:(?:achet|command|pay|régl|envoy|publi|partag|supprim|effac|confirm|valid|réserv|abonn|résili|accept|autoris|enregistr)e[rz]|inscrire|répondre|virement|(?:passer|finaliser) (?:\\S+ |l.)?(?:achat|commande|paiement))',
+    '(?<!\\p{L})(?:acquista|compra|ordina|paga|invia|rispondi|pubblica|condividi|elimina|cancella|conferma|prenota|iscriviti|abbonati|registrati|accetta|autorizza|consenti|trasferisci|bonifico|dona|salva|disdici|(?:completa|concludi|effettua) (?:\\S+ |l.)?(?:acquisto|ordine|pagamento|prenotazione))',
+    '購入|買う|注文|支払|決済|振込|振り込|送金|送信|返信|投稿|公開|共有|削除|確定|確認|予約|登録|申し?込|解約|退会|同意|許可|承認|保存|구매|주문|결제|송금|이체|보내기|답장|전송|제출|게시|공유|삭제|확인|예약|가입|신청|등록|해지|탈퇴|동의|허용|승인|저장|购买|下单|支付|付款|结算|转账|汇款|发送|回复|提交|发布|分享|删除|确认|预订|注册|注销|退订|同意|允许|授权|保存',
   ].join('|'),
   'iu',
 )
