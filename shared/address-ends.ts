@@ -1,4 +1,5 @@
 import type { Link, Nodes, Parents } from 'mdast'
+import type {} from 'remark-parse'
 import type { Processor } from 'unified'
 
 /**
