@@ -87,7 +87,7 @@ function blockMarkdown(block: DocBlock, tab: Pick<DocTab, 'blocks'>): string {
 }
 
 /** Code can hold such marks itself: those around it are longer. */
-function codeMarkdown({ language, code }: DocCode): string {
+export function codeMarkdown({ language, code }: Pick<DocCode, 'language' | 'code'>): string {
   const longest = Math.max(2, ...(code.match(/`+/g) ?? []).map(({ length }) => length))
   const marks = '`'.repeat(longest + 1)
   return `${marks}${language}\n${code}\n${marks}`

@@ -14,3 +14,13 @@ test('a table from a spreadsheet keeps its figures in their columns', () => {
     '|  | 9 | in it |',
   ])
 })
+
+test.each([
+  ['<p>if a&lt;b and c&gt;d', 'if a\\<b and c>d'],
+  ['<p>Write &amp;copy; or <code>&lt;b&gt;</code>', 'Write \\&copy; or `<b>`'],
+  ['<ul><li>2026. Good<li>- 5 %<li>[1]: Smith', '- 2026\\. Good\n- \\- 5 %\n- \\[1]: Smith'],
+  ['<p>Sum<br>---', 'Sum  \n\\---'],
+  ['<pre>```\na</pre>', '````\n```\na\n````'],
+])('%s stays the text that it is', (html, markdown) => {
+  expect(readPastedHtml(html).markdown).toBe(markdown)
+})

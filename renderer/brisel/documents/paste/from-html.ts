@@ -1,3 +1,4 @@
+import { codeMarkdown } from '../../../../shared/documents/written/markdown'
 import { serializeInline } from '../text/serialize'
 import { cellsOf } from './cells-of'
 
@@ -33,16 +34,21 @@ const inlineOf = (node: Node): string =>
     .replaceAll(/[ \n]+/g, (gap) => (gap.includes('\n') ? gap.replaceAll(' ', '') : gap))
     .trim()
 
-/** A paragraph must not begin as something else does. */
-const asParagraph = (text: string): string =>
-  text.replace(/^(#{1,6}\s|>|[-+]\s|\d+[.)]\s)/, '\\$1').replaceAll('\n', '  \n')
+/** Markdown knows markup and signs with names, and documents don't. Nothing in code is escaped. */
+const markdownOf = (node: Node): string =>
+  inlineOf(node).replaceAll(/\\.|`[^`]*`|<|&(?=#?\w+;)/g, (sign) =>
+    sign.length > 1 ? sign : `\\${sign}`,
+  )
 
-const fenced = (code: string, language = ''): string =>
-  `\`\`\`${language}\n${code.trimEnd()}\n\`\`\``
+/** No line may begin as something else does. */
+const asText = (text: string): string =>
+  text
+    .replaceAll(/^(?=#{1,6}\s|>|[-+]\s|[-=]+$|\[[^\]]*\]:)/gm, '\\')
+    .replaceAll(/^(\d+)(?=[.)]\s)/gm, '$1\\')
 
 function tableOf(table: HTMLTableElement): string {
   const cells = cellsOf(table, (cell) =>
-    inlineOf(cell).replaceAll('\n', ' ').replaceAll('|', '\\|'),
+    markdownOf(cell).replaceAll('\n', ' ').replaceAll('|', '\\|'),
   )
   const line = (row: readonly string[]) => `| ${row.join(' | ')} |`
   const [head = [], ...body] = cells
@@ -60,7 +66,7 @@ function itemsOf(list: HTMLElement, depth: number): readonly Piece[] {
     for (const inner of own.querySelectorAll('ul, ol')) inner.remove()
     const box = child.querySelector('input[type="checkbox"]')
     const mark = box ? `- [${box.hasAttribute('checked') ? 'x' : ' '}]` : isOrdered ? '1.' : '-'
-    const text = inlineOf(own).replaceAll('\n', ' ')
+    const text = asText(markdownOf(own).replaceAll('\n', ' '))
     const item = { markdown: `${'    '.repeat(depth)}${mark} ${text}`, isItem: true }
     return [item, ...nested.flatMap((inner) => itemsOf(inner as HTMLElement, depth + 1))]
   })
@@ -72,7 +78,7 @@ function officeItem(element: HTMLElement, marker: string): Piece | null {
   if (!level) return null
   const mark = /^\s*\(?\w{1,3}[.)]/.test(marker) ? '1.' : '-'
   const indent = '    '.repeat(Number(level) - 1)
-  return { markdown: `${indent}${mark} ${inlineOf(element)}`, isItem: true }
+  return { markdown: `${indent}${mark} ${asText(markdownOf(element))}`, isItem: true }
 }
 
 function blockPieces(
@@ -82,10 +88,13 @@ function blockPieces(
   const { tagName } = element
   const level = /^H([1-6])$/.exec(tagName)?.[1]
   if (level)
-    return [{ markdown: `${'#'.repeat(Number(level))} ${inlineOf(element).replaceAll('\n', ' ')}` }]
+    return [
+      { markdown: `${'#'.repeat(Number(level))} ${markdownOf(element).replaceAll('\n', ' ')}` },
+    ]
   if (tagName === 'UL' || tagName === 'OL') return itemsOf(element, 0)
   if (tagName === 'HR') return [{ markdown: '---' }]
-  if (tagName === 'PRE') return [{ markdown: fenced(element.textContent) }]
+  if (tagName === 'PRE')
+    return [{ markdown: codeMarkdown({ language: '', code: element.textContent.trimEnd() }) }]
   if (element instanceof HTMLTableElement) return [{ markdown: tableOf(element) }]
   if (tagName === 'BLOCKQUOTE') {
     const quoted = piecesOf(element, markers).map(({ markdown }) => markdown)
@@ -99,8 +108,8 @@ function piecesOf(parent: HTMLElement, markers: ReadonlyMap<Element, string>): r
   const pieces: Piece[] = []
   const line = document.createElement('span')
   const endLine = () => {
-    const text = inlineOf(line)
-    if (text !== '') pieces.push({ markdown: asParagraph(text) })
+    const text = asText(markdownOf(line)).replaceAll('\n', '  \n')
+    if (text !== '') pieces.push({ markdown: text })
     line.replaceChildren()
   }
   for (const node of parent.childNodes) {
