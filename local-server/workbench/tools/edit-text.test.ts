@@ -28,6 +28,22 @@ it.each([
 })
 
 it.each([
+  [
+    'Prix\u00A0: 5\u00A0€, «\u00A0ici\u00A0»',
+    'Prix : 5 €',
+    'Prix : 6 €',
+    'Prix\u00A0: 6\u00A0€, «\u00A0ici\u00A0»',
+  ],
+  ['It’s “new” – now', `It's "new" - now`, `It's "old" - now`, 'It’s “old” – now'],
+])('finds a copy in plain signs: %j', (file, old, next, text) => {
+  expect(editText(file, old, next)).toEqual({ ok: true, text })
+})
+
+it('guesses at no copy in plain signs that stands there twice', () => {
+  expect(editText('It’s. It‘s.', "It's", 'x')).toMatchObject({ ok: false })
+})
+
+it.each([
   ['three()', /occurs 2 times/],
   ['twoo()', /Nearest to it:\n[^]*two\(\)/],
   ['', /empty/],

@@ -24,6 +24,8 @@ export function editText(text: string, old: string, next: string): Edited {
     const fitting = linesOf(next).join(hasWindowsEnds(text.split('\n'), at) ? '\r\n' : '\n')
     return { ok: true, text: text.replace(old, () => fitting) }
   }
+  const own = inOwnSigns(text, old, next)
+  if (own) return editText(text, ...own)
   const all = linesOf(text)
   const copies = copiesOf(old, next)
   for (const copy of copies) {
@@ -40,6 +42,32 @@ export function editText(text: string, old: string, next: string): Edited {
   }
   const near = nearest(all, copies.at(-1)?.old ?? [])
   return refuse(`old does not stand in the file. Nearest to it:\n${near}`)
+}
+
+/** One sign stays one sign, so that places are the same. */
+const plainSigns = (text: string) =>
+  text
+    .replaceAll(/[\u00A0\u2009\u202F]/g, ' ')
+    .replaceAll(/[‘’‚]/g, "'")
+    .replaceAll(/[“”„]/g, '"')
+    .replaceAll(/[\u2010-\u2013]/g, '-')
+
+/**
+ * The same edit with the signs of the file, where a model wrote plain spaces, quotation marks or dashes for them.
+ * What it leaves as it is keeps them, too.
+ */
+function inOwnSigns(text: string, old: string, next: string): readonly [string, string] | null {
+  const around = plainSigns(text).split(plainSigns(old))
+  if (text.includes(old) || around.length !== 2) return null
+  const at = around[0]?.length ?? 0
+  const own = text.slice(at, at + old.length)
+  const most = Math.min(old.length, next.length)
+  let start = 0
+  while (start < most && old[start] === next[start]) start += 1
+  let end = 0
+  while (end < most - start && old.at(-1 - end) === next.at(-1 - end)) end += 1
+  const written = next.slice(start, next.length - end)
+  return [own, own.slice(0, start) + written + own.slice(own.length - end)]
 }
 
 /** Whether new lines end as Windows has it: like the one that stands there, or the one before the last. */
