@@ -21,8 +21,19 @@ function foldersOf({ stores, task }: Workplace): readonly Folder[] {
   return folders
 }
 
+/** Models write plain blanks and whole letters. Names from a Mac have a blank of their own before "AM", and letters in parts. */
+export const asTyped = (name: string) => name.normalize('NFC').replaceAll(/\s/g, ' ')
+
 /** A file below one of the folders by its path there, or null. */
 export async function fileInFolders(place: Workplace, named: string): Promise<string | null> {
+  const file = await fileAt(place, named)
+  if (file || /^[!-~]*$/.test(named)) return file
+  const paths = (await listFolders(place)).flatMap((folder) => folder.paths)
+  const alike = paths.find((path) => asTyped(path) === asTyped(named))
+  return alike === undefined ? null : fileAt(place, alike)
+}
+
+async function fileAt(place: Workplace, named: string): Promise<string | null> {
   for (const { name, path } of foldersOf(place)) {
     const isBelow = name === '' || named.startsWith(`${name}/`)
     const within = isAbsolute(named)

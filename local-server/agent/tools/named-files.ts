@@ -9,7 +9,7 @@ import { putBeside } from '../../store/beside'
 import type { FileBeside } from '../../store/beside'
 import type { AttachedFile, Task } from '../agent'
 import { findArtifact } from './find-artifact'
-import { fileInFolders } from './folders'
+import { asTyped, fileInFolders } from './folders'
 import type { Workplace } from './tool'
 
 /** Between quotes or brackets: a picture of a page, of its styles or of a Markdown text, or what a script fetches. */
@@ -25,7 +25,7 @@ export const attachedFile = (
   named: string,
 ): AttachedFile | undefined =>
   [...history.flatMap((entry) => entry.attachments), ...attachments].findLast(
-    ({ name }) => name === named,
+    ({ name }) => asTyped(name) === asTyped(named),
   )
 
 async function pathOf(place: Workplace, name: string): Promise<string | null> {

@@ -10,6 +10,7 @@ test('a model reads the folders that a task may work in, and nothing beside them
   const folder = await mkdtemp(join(tmpdir(), 'brisel-taxes-'))
   onTestFinished(() => rm(folder, { recursive: true }))
   await writeFile(join(folder, '2025.csv'), 'Income,5')
+  await writeFile(join(folder, 'Mu\u0308ller 9.41\u202FAM.txt'), 'Rye')
   const name = basename(folder)
   // People have folders of the same name in different places.
   const other = join(folder, 'older', name)
@@ -19,6 +20,7 @@ test('a model reads the folders that a task may work in, and nothing beside them
     `${name}/2025.csv`,
     join(folder, '2025.csv'),
     `${name}-2/2025.csv`,
+    `${name}/Müller 9.41 AM.txt`,
     `${name}/../2025.csv`,
     '/etc/passwd',
   ]
@@ -37,6 +39,6 @@ test('a model reads the folders that a task may work in, and nothing beside them
     .slice(2)
     .map(({ body }) => String(asRecord(asList(body.messages).at(-1)).content))
   expect(results[0]).toContain(`In the folder ${name}:\n- ${name}/2025.csv`)
-  expect(results.slice(1, 4)).toEqual(['Income,5', 'Income,5', 'Income,4'])
-  for (const refusal of results.slice(4)) expect(refusal).toMatch(/^There is no file/)
+  expect(results.slice(1, 5)).toEqual(['Income,5', 'Income,5', 'Income,4', 'Rye'])
+  for (const refusal of results.slice(5)) expect(refusal).toMatch(/^There is no file/)
 })
