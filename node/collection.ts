@@ -11,6 +11,8 @@ export interface Collection<T extends Item = Item> {
   get(id: string): T | undefined
   /** Replaces the record of that id, or adds it at the end. */
   put(item: T): Promise<T>
+  /** The same for several, in one write. */
+  putAll(items: readonly T[]): Promise<void>
   remove(test: (item: T) => boolean): Promise<number>
 }
 
@@ -29,6 +31,9 @@ export function openCollection<T extends Item = Item>(root: string, name: string
     async put(item) {
       await items.change(new Map([[item.id, item]]))
       return item
+    },
+    async putAll(several) {
+      if (several.length > 0) await items.change(new Map(several.map((item) => [item.id, item])))
     },
     async remove(test) {
       const gone = [...items.all.values()].filter(test)

@@ -51,10 +51,13 @@ export function openCommentStore(root: string): CommentStore {
       const author = authorIn(token)
       if (!author) return known ?? OWNER
       if (known?.user_id === author.user_id && known.email === author.email) return known
-      for (const thread of threads.all()) {
-        const signed = signedBy(author, thread)
-        if (signed !== thread) await threads.put(signed)
-      }
+      const isSigned = (thread: Thread) => threads.get(thread.id) !== thread
+      await threads.putAll(
+        threads
+          .all()
+          .map((thread) => signedBy(author, thread))
+          .filter(isSigned),
+      )
       return met.put({ id: 'last', ...author })
     },
     of: ({ id }) => discussions.of(id),

@@ -21,7 +21,8 @@ export const noticeRoutes = ({ notices }: Stores) => {
       return json(await notices.put({ ...notice, readAt: notice.readAt ?? readNow() }))
     }),
     route('POST /notices/read-all', async () => {
-      for (const notice of unread()) await notices.put({ ...notice, readAt: readNow() })
+      const readAt = readNow()
+      await notices.putAll(unread().map((notice) => ({ ...notice, readAt })))
       return json({ status: 'ok', unreadCount: 0 })
     }),
   ]
