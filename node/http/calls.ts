@@ -11,6 +11,8 @@ export interface Call {
   /** The JSON object in the body; an empty body counts as an empty object. */
   readonly json: () => Promise<JsonRecord>
   readonly bytes: () => Promise<Buffer>
+  /** Nobody waits for the answer any more. */
+  readonly isGivenUp: () => boolean
 }
 
 const MAX_JSON_BYTES = 32 * 1024 * 1024

@@ -50,4 +50,5 @@ export const callOf = (
   headers: request.headers,
   json: () => readJson(request),
   bytes: () => readBytes(request),
+  isGivenUp: () => request.socket.destroyed,
 })

@@ -25,3 +25,36 @@ test('what was found in Korean stands in the excerpt', () => {
   const text = `${'가나다라마바사아자차 '.repeat(9)}만족도 조사 ${'가나다라마바사아자차 '.repeat(9)}`
   expect(excerpt(text, '만족도'.normalize('NFD'))).toContain('만족도 조사')
 })
+
+test('words are found however they are written', async () => {
+  const { json, say } = await startTestServer()
+  // Titles are looked through by themselves.
+  const title = 'In a long message '.repeat(9)
+  await say(String.raw`/scenario chart ${title} "Crème" für C:\Rezepte, 会議の資料, Việt, 회의록`)
+  const wanted = [
+    'creme',
+    'CRÈME',
+    'cre\u0300me" fur',
+    String.raw`c:\rez`,
+    '会議の',
+    'の資',
+    'viet',
+    '회의',
+  ]
+  for (const words of wanted) {
+    const { results } = await json('GET', `/search?q=${encodeURIComponent(words)}`)
+    expect(recordsOf(results), words).toEqual([
+      expect.objectContaining({ subtitle: expect.stringContaining('Rezepte') }),
+    ])
+  }
+})
+
+test('a page is found beside many tasks of its name', async () => {
+  const { json, say } = await startTestServer()
+  await say('/scenario page')
+  const { title } = recordsOf((await json('GET', '/artifacts/')).list)[0] ?? {}
+  for (let at = 0; at < 50; at += 1) await json('POST', '/conversations', { topic: title })
+  const { results } = await json('GET', `/search?q=${encodeURIComponent(String(title))}`)
+  expect(recordsOf(results)).toHaveLength(40)
+  expect(recordsOf(results)).toContainEqual(expect.objectContaining({ type: 'artifact', title }))
+})

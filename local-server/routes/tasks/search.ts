@@ -1,7 +1,9 @@
-import { asText } from '../../../shared/json'
+import { asText, type JsonRecord } from '../../../shared/json'
+import type { Call } from '../../../node/http/calls'
 import { json } from '../../../node/http/replies'
 import { route } from '../../../node/http/router'
 import type { HostedPages } from '../../publishing/hosted-pages'
+import type { Conversation } from '../../store/conversations'
 import type { Stores } from '../../stores'
 
 const MOST = 40
@@ -11,53 +13,89 @@ const READ_TOGETHER = 50
 export const searchRoutes = (
   { conversations, projects, artifacts, schedules }: Stores,
   hosted: HostedPages,
-) => [
-  route('GET /search', async (call) => {
-    const { query } = call
-    const wanted = fold(query.get('q') ?? '').trim()
-    if (wanted === '') return json({ results: [] })
-    const has = (value: string) => fold(value).includes(wanted)
-    const tasks = conversations.list().filter((task) => !projects.of(task).isHidden)
-    const named = tasks.filter(({ title }) => has(title))
-    const results = [
-      ...named.map((task) => ({
-        type: 'task',
-        id: task.id,
-        title: task.title,
-        subtitle: projects.of(task).name,
+) => {
+  /** What has the words in its name, by its kind. */
+  const named = async (
+    tasks: readonly Conversation[],
+    has: (value: string) => boolean,
+    call: Call,
+  ): Promise<readonly (readonly JsonRecord[])[]> => [
+    tasks.map((task) => ({
+      type: 'task',
+      id: task.id,
+      title: task.title,
+      subtitle: projects.of(task).name,
+    })),
+    projects
+      .list()
+      .filter(({ name }) => has(name))
+      .map(({ id, name }) => ({ type: 'project', id, title: name })),
+    [...(await artifacts.list()), ...(await hosted.ofColleagues(call))]
+      .filter(({ title }) => has(asText(title)))
+      .map(({ id, title, projectName }) => ({
+        type: 'artifact',
+        id,
+        title,
+        subtitle: projectName,
       })),
-      ...projects
-        .list()
-        .filter(({ name }) => has(name))
-        .map(({ id, name }) => ({ type: 'project', id, title: name })),
-      ...[...(await artifacts.list()), ...(await hosted.ofColleagues(call))]
-        .filter(({ title }) => has(asText(title)))
-        .map(({ id, title, projectName }) => ({
-          type: 'artifact',
-          id,
-          title,
-          subtitle: projectName,
-        })),
-      ...schedules
-        .all()
-        .filter(({ title, prompt }) => has(title) || has(prompt))
-        .map(({ id, title }) => ({ type: 'schedule', id, title })),
-    ]
-    const others = tasks.filter((task) => !named.includes(task))
-    for (let at = 0; at < others.length && results.length < MOST; at += READ_TOGETHER) {
-      const read = others.slice(at, at + READ_TOGETHER).map(async ({ id, title }) => {
-        const messages = await conversations.messages(id).all()
-        const hit = messages.map(({ content }) => content.replaceAll(FORM, ' ')).find(has)
-        return hit ? [{ type: 'task', id, title, subtitle: excerpt(hit, wanted) }] : []
-      })
-      results.push(...(await Promise.all(read)).flat())
-    }
-    return json({ results: results.slice(0, MOST) })
-  }),
-]
+    schedules
+      .all()
+      .filter(({ title, prompt }) => has(title) || has(prompt))
+      .map(({ id, title }) => ({ type: 'schedule', id, title })),
+  ]
+
+  return [
+    route('GET /search', async (call) => {
+      const wanted = fold(call.query.get('q') ?? '').trim()
+      if (wanted === '') return json({ results: [] })
+      const has = (value: string) => fold(value).includes(wanted)
+      const tasks = conversations.list().filter((task) => !projects.of(task).isHidden)
+      const titled = tasks.filter(({ title }) => has(title))
+      const kinds = await named(titled, has, call)
+      // Many tasks of a name must not hide the page that has it, too.
+      const results = [
+        ...kinds.flatMap((kind) => kind.slice(0, MOST / kinds.length)),
+        ...kinds.flatMap((kind) => kind.slice(MOST / kinds.length)),
+      ]
+      const others = tasks.filter((task) => !titled.includes(task))
+      const fits = inBytes(wanted)
+      for (let at = 0; at < others.length && results.length < MOST; at += READ_TOGETHER) {
+        // Who types on asks anew with each letter.
+        if (call.isGivenUp()) break
+        const read = others.slice(at, at + READ_TOGETHER).map(async ({ id, title }) => {
+          const messages = await conversations.messages(id).allWhere(fits)
+          const hit = messages.map(({ content }) => content.replaceAll(FORM, ' ')).find(has)
+          return hit ? [{ type: 'task', id, title, subtitle: excerpt(hit, wanted) }] : []
+        })
+        results.push(...(await Promise.all(read)).flat())
+      }
+      return json({ results: results.slice(0, MOST) })
+    }),
+  ]
+}
 
 /** Letter case and accents do not count. */
 const fold = (value: string) => value.normalize('NFD').replaceAll(/\p{M}/gu, '').toLowerCase()
+
+/**
+ * What stands in a file that holds the words. Of letters that are written in more ways than these, no file
+ * needs to have any: it finds too much rather than too little.
+ */
+function inBytes(wanted: string): RegExp {
+  const runs = wanted.match(/[\p{ASCII}\p{Script=Han}]+/gu) ?? []
+  const longest = runs.reduce((one, other) => (other.length > one.length ? other : one), '')
+  return new RegExp(Array.from(longest, asBytes).join(''))
+}
+
+/** Of letters with accents, in UTF-8. */
+const ACCENTED = String.raw`[\xC3-\xC9].|\xE1..`
+const ACCENTS = String.raw`(?:[\xCC\xCD].)*`
+
+function asBytes(sign: string): string {
+  if (/[a-z]/.test(sign)) return `(?:[${sign}${sign.toUpperCase()}]|${ACCENTED})${ACCENTS}`
+  const written = Buffer.from(JSON.stringify(sign).slice(1, -1)).toString('latin1')
+  return written.replaceAll(/[^\w\s]/g, String.raw`\$&`)
+}
 
 const LENGTH = 90
 

@@ -8,8 +8,9 @@ export type SearchResult = Shaped<typeof SEARCH_RESULT>
 
 export async function searchBrisel(
   query: string,
+  signal?: AbortSignal,
 ): Promise<{ readonly results: readonly SearchResult[] }> {
   if (query.trim() === '') return { results: [] }
-  const { results } = await apiRecord(withQuery('/search', { q: query }))
+  const { results } = await apiRecord(withQuery('/search', { q: query }), { signal })
   return { results: recordsOf(results).map((result) => shaped(result, SEARCH_RESULT)) }
 }

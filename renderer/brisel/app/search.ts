@@ -45,8 +45,9 @@ async function withFate(result: SearchResult): Promise<SearchResult> {
 
 export async function search(
   query: string,
+  signal: AbortSignal,
 ): Promise<{ readonly results: readonly SearchResult[] }> {
-  const { results } = await searchBrisel(query)
+  const { results } = await searchBrisel(query, signal)
   return { results: datedResults(await Promise.all(results.map(withFate)), listedTasks.get()) }
 }
 

@@ -29,7 +29,10 @@ interface SearchPaletteProps {
   readonly onClose: () => void
   /** What is known by name, without a wait. */
   readonly findNamed: (query: string) => readonly SearchResult[]
-  readonly onSearch: (query: string) => Promise<{ readonly results: readonly SearchResult[] }>
+  readonly onSearch: (
+    query: string,
+    signal: AbortSignal,
+  ) => Promise<{ readonly results: readonly SearchResult[] }>
   readonly onSelect: (item: SearchResult) => void
   readonly recents: readonly SearchResult[]
 }
@@ -62,21 +65,21 @@ interface Found {
 function useSearch(query: string, onSearch: SearchPaletteProps['onSearch']): Found {
   const t = useTexts('shell')
   const [found, setFound] = useState<Found>({ query: '', results: [], error: null })
-  const search = useEffectEvent(() =>
-    onSearch(query).then(
+  const search = useEffectEvent((signal: AbortSignal) =>
+    onSearch(query, signal).then(
       ({ results }) => ({ query, results, error: null }),
       (error: unknown) => ({ query, results: [], error: messageOf(error, t('search.failed')) }),
     ),
   )
   useEffect(() => {
     if (query.trim() === '') return
-    let isLatest = true
+    const outdated = new AbortController()
     const timer = setTimeout(async () => {
-      const next = await search()
-      if (isLatest) setFound(next)
+      const next = await search(outdated.signal)
+      if (!outdated.signal.aborted) setFound(next)
     }, SEARCH_AFTER_MS)
     return () => {
-      isLatest = false
+      outdated.abort()
       clearTimeout(timer)
     }
   }, [query])
