@@ -115,11 +115,13 @@ async function beginSession(line: Line, signal: AbortSignal): Promise<Session> {
 function readTool(tool: JsonRecord): McpTool {
   const hints = asRecord(tool.annotations)
   const description = asText(tool.description) || asText(tool.title) || asText(hints.title)
-  const schema = isRecord(tool.inputSchema) ? tool.inputSchema : { type: 'object' }
+  // Some providers refuse an object that doesn't name its fields, also where there are none.
+  const noFields = { type: 'object', properties: {} }
+  const schema = { ...noFields, ...asRecord(tool.inputSchema) }
   return {
     name: asText(tool.name),
     description: description.slice(0, MOST_DESCRIPTION),
-    parameters: JSON.stringify(schema).length > MOST_SCHEMA ? { type: 'object' } : schema,
+    parameters: JSON.stringify(schema).length > MOST_SCHEMA ? noFields : schema,
     readOnly: hints.readOnlyHint === true,
   }
 }

@@ -1,8 +1,15 @@
-import { randomUUID } from 'node:crypto'
-import { asList, asRecord, asText, isRecord, type JsonRecord, recordsOf } from '../../shared/json'
+import {
+  asList,
+  asRecord,
+  asText,
+  isRecord,
+  isText,
+  type JsonRecord,
+  recordsOf,
+} from '../../shared/json'
 import { readArgs } from './begun-object'
 import type { Connection } from './connections'
-import { countOf, ProviderError } from './model'
+import { countOf, newCallId, toldBy } from './model'
 import type {
   CutOff,
   Image,
@@ -10,8 +17,11 @@ import type {
   ModelMessage,
   ModelPart,
   ModelRequest,
+  ModelTool,
   Usage,
 } from './model'
+import type { Objections } from './objections'
+import { plainSchema } from './plain-schema'
 import { streamEvents } from './wire'
 import type { WireRequest } from './wire'
 
@@ -24,54 +34,42 @@ export function apiUrl({ baseUrl }: Connection, path: string) {
   return /\/v\d/.test(base) ? `${base}${path}` : `${base}/v1${path}`
 }
 
-const CUT_OFF: Readonly<Record<string, CutOff>> = {
-  length: 'max_output_tokens',
-  content_filter: 'content_filter',
-}
+/** Some say more behind a colon. */
+const CUT_OFF: readonly (readonly [RegExp, CutOff])[] = [
+  [/^(model_)?length/, 'max_output_tokens'],
+  [/^content_filter/, 'content_filter'],
+]
 
 /** Where servers put what a model thinks. Some write it down under both names. */
 const THOUGHTS = ['reasoning_content', 'reasoning'] as const
 
 /** The chat-completions protocol: one choice whose delta holds text and pieces of tool calls. */
-export async function* askChatCompletions(request: ModelRequest): AsyncGenerator<ModelPart> {
-  const { baseUrl } = request.connection
-  try {
-    yield* ask(request, !countsNothing.has(baseUrl))
-  } catch (error) {
-    const isAboutCounts = error instanceof ProviderError && /stream_options/.test(error.message)
-    if (!isAboutCounts || countsNothing.has(baseUrl)) throw error
-    countsNothing.add(baseUrl)
-    yield* ask(request, false)
-  }
-}
-
-/** Servers that refuse to be asked for what an answer took. */
-const countsNothing = new Set<string>()
-
-async function* ask(request: ModelRequest, withUsage: boolean): AsyncGenerator<ModelPart> {
+export async function* askChatCompletions(
+  request: ModelRequest,
+  met: Objections,
+): AsyncGenerator<ModelPart> {
   const said: Record<string, string> = { content: '' }
   const calls: WrittenCall[] = []
+  const details: JsonRecord[] = []
   let usage: JsonRecord | null = null
-  for await (const event of streamEvents(request, wireRequest(request, withUsage), isEnd)) {
+  for await (const event of streamEvents(request, wireRequest(request, met), isEnd)) {
     if (isRecord(event.usage)) usage = event.usage
     const [choice] = asList(event.choices)
     if (!isRecord(choice)) continue
     // An answer that comes all at once holds a message instead.
     const delta = [choice.delta, choice.message].find(isRecord) ?? {}
-    const thought = THOUGHTS.find((field) => asText(delta[field]) !== '') ?? 'reasoning'
-    for (const field of [thought, 'content']) {
-      const words = asText(delta[field])
-      if (words === '') continue
-      said[field] = (said[field] ?? '') + words
+    for (const [field, words] of wordsIn(delta)) {
+      if (field !== UNWANTED) said[field] = (said[field] ?? '') + words
       yield { kind: field === 'content' ? 'text' : 'thought', text: words }
     }
+    for (const detail of recordsOf(delta.reasoning_details)) addDetail(details, detail)
     for (const piece of recordsOf(delta.tool_calls)) {
       const call = takePiece(calls, piece)
       if (call) yield { kind: 'call-start', id: call.id, name: call.name }
       yield { kind: 'call-text', text: argsIn(asRecord(piece.function)) }
     }
-    const reason = CUT_OFF[asText(choice.finish_reason)]
-    if (reason) yield { kind: 'cut-off', reason }
+    const cut = CUT_OFF.find(([reason]) => reason.test(asText(choice.finish_reason)))
+    if (cut) yield { kind: 'cut-off', reason: cut[1] }
   }
   if (usage) yield { kind: 'usage', usage: readUsage(usage) }
   for (const { id, name, args } of calls) {
@@ -86,7 +84,30 @@ async function* ask(request: ModelRequest, withUsage: boolean): AsyncGenerator<M
           ),
         }
       : {}
-  yield { kind: 'echo', message: { role: 'assistant', ...said, ...toolCalls } }
+  const signed = details.length > 0 ? { reasoning_details: details } : {}
+  yield { kind: 'echo', message: { role: 'assistant', ...said, ...signed, ...toolCalls } }
+}
+
+/** Thoughts that their server refuses when they come back. */
+const UNWANTED = 'thinking'
+
+/** What a piece says, by the field that holds it. One server mixes words and thoughts in a list. */
+function wordsIn(delta: JsonRecord): readonly (readonly [field: string, words: string])[] {
+  const thought = THOUGHTS.find((field) => asText(delta[field]) !== '') ?? 'reasoning'
+  const parts = recordsOf(delta.content).flatMap(({ thinking, text }) => [
+    ...recordsOf(thinking).map((one) => [UNWANTED, asText(one.text)] as const),
+    ['content', asText(text)] as const,
+  ])
+  const fields = [thought, 'content'].map((field) => [field, asText(delta[field])] as const)
+  return [...fields, ...parts].filter(([, words]) => words !== '')
+}
+
+/** A gateway has the thoughts in this form as well, signed, and asks for them again with their calls. */
+function addDetail(details: JsonRecord[], piece: JsonRecord) {
+  const last = details.at(-1)
+  const isMore = last?.type === piece.type && last?.index === piece.index && isText(piece.text)
+  if (isMore) details.pop()
+  details.push(isMore ? { ...last, ...piece, text: asText(last?.text) + piece.text } : piece)
 }
 
 /** Some servers count with every piece, and the last count is the whole. */
@@ -122,7 +143,7 @@ function takePiece(calls: WrittenCall[], piece: JsonRecord): WrittenCall | null 
     known.args += args
     return null
   }
-  const begun = { index, id: asText(id) || `call_${randomUUID()}`, name: asText(name), more }
+  const begun = { index, id: asText(id) || newCallId(), name: asText(name), more }
   const call = { ...begun, args }
   calls.push(call)
   return call
@@ -146,7 +167,7 @@ export const withCalls = (message: JsonRecord, written: string, calls: readonly 
 const isEnd = ({ choices }: JsonRecord) =>
   asList(choices).some((choice) => isRecord(choice) && Boolean(choice.finish_reason))
 
-function wireRequest(request: ModelRequest, withUsage: boolean): WireRequest {
+function wireRequest(request: ModelRequest, met: Objections): WireRequest {
   const { connection, model, effort, system, messages, tools } = request
   return {
     url: apiUrl(connection, '/chat/completions'),
@@ -154,26 +175,38 @@ function wireRequest(request: ModelRequest, withUsage: boolean): WireRequest {
     body: {
       model,
       stream: true,
-      ...(withUsage ? { stream_options: { include_usage: true } } : {}),
-      ...(effort ? { reasoning_effort: effort } : {}),
-      messages: [{ role: 'system', content: system }, ...messages.flatMap(wireMessage)],
+      ...(met.has('counts') ? {} : { stream_options: { include_usage: true } }),
+      ...(effort && !met.has('effort') ? { reasoning_effort: effort } : {}),
+      messages: [
+        { role: 'system', content: system },
+        ...heeded(messages.flatMap(wireMessage), met),
+      ],
       // Some servers refuse an empty list.
       ...(tools.length > 0 && {
-        tools: tools.map(({ name, description, parameters }) => ({
-          type: 'function',
-          function: { name, description, parameters },
-        })),
+        tools: tools.map((tool) => ({ type: 'function', function: toolFor(tool, met) })),
       }),
     },
   }
 }
+
+function heeded(messages: readonly JsonRecord[], met: Objections): readonly JsonRecord[] {
+  const known = met.has('thoughts') ? messages.map(withoutThoughts) : messages
+  if (!met.has('turns')) return known
+  return known.flatMap((message, at) => {
+    const isSecond = at > 0 && message.role === 'user' && known[at - 1]?.role !== 'assistant'
+    return isSecond ? [{ role: 'assistant', content: 'Noted.' }, message] : [message]
+  })
+}
+
+const withoutThoughts = (message: JsonRecord): JsonRecord =>
+  Object.fromEntries(Object.entries(message).filter(([field]) => !field.startsWith('reasoning')))
 
 const wireImage = ({ mime, data }: Image) => ({
   type: 'image_url',
   image_url: { url: `data:${mime};base64,${data}` },
 })
 
-function wireMessage(message: ModelMessage): readonly object[] {
+function wireMessage(message: ModelMessage): readonly JsonRecord[] {
   switch (message.role) {
     case 'user': {
       const images = message.images.map(wireImage)
@@ -186,14 +219,25 @@ function wireMessage(message: ModelMessage): readonly object[] {
     case 'echo':
       return [message.message]
     case 'tool': {
-      const results = message.results.map(({ id, text: content }) => ({
+      const results = message.results.map((result) => ({
         role: 'tool',
-        tool_call_id: id,
-        content,
+        tool_call_id: result.id,
+        content: toldBy(result),
       }))
       // A result is text alone here.
       const images = message.results.flatMap((result) => result.images ?? []).map(wireImage)
       return images.length > 0 ? [...results, { role: 'user', content: images }] : results
     }
   }
+}
+
+/** One provider lets a description have 1024 characters. */
+const LONGEST_DESCRIPTION = 1024
+
+export function toolFor({ name, description, parameters }: ModelTool, met: Objections) {
+  const about = met.has('descriptions') ? description.slice(0, LONGEST_DESCRIPTION) : description
+  const schema = met.has('schemas') ? plainSchema(parameters) : parameters
+  // An object without fields is refused, too.
+  const isEmpty = met.has('schemas') && Object.keys(asRecord(schema.properties)).length === 0
+  return { name, description: about, ...(isEmpty ? {} : { parameters: schema }) }
 }

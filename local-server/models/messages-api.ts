@@ -1,13 +1,17 @@
-import { asRecord, asText, isRecord, type JsonRecord, trimmed } from '../../shared/json'
+import { asRecord, asText, isRecord, type JsonRecord, recordsOf, trimmed } from '../../shared/json'
 import { readArgs } from './begun-object'
 import type { Connection } from './connections'
-import { countOf } from './model'
+import { countOf, toldBy } from './model'
 import type { CutOff, Image, ModelMessage, ModelPart, ModelRequest, Usage } from './model'
+import type { Objections } from './objections'
+import { plainSchema } from './plain-schema'
 import { streamEvents } from './wire'
 import type { WireRequest } from './wire'
 
-/** A whole page can be in one answer. No model in use allows less. */
+/** A whole page can be in one answer. */
 const MAX_TOKENS = 32_000
+/** What the smallest models allow. */
+const FEWEST_TOKENS = 4096
 
 export const messagesHeaders = ({ key }: Connection) => ({
   'x-api-key': key,
@@ -24,12 +28,15 @@ const CUT_OFF: Readonly<Record<string, CutOff>> = {
 }
 
 /** The messages protocol: typed content blocks, each opened, filled and closed by events. */
-export async function* askMessages(request: ModelRequest): AsyncGenerator<ModelPart> {
+export async function* askMessages(
+  request: ModelRequest,
+  met: Objections,
+): AsyncGenerator<ModelPart> {
   const content: JsonRecord[] = []
   let block: JsonRecord = {}
   let args = ''
   let usage: JsonRecord = {}
-  for await (const event of streamEvents(request, wireRequest(request), isEnd)) {
+  for await (const event of streamEvents(request, wireRequest(request, met), isEnd)) {
     const delta = asRecord(event.delta)
     // The question is counted when the answer begins, and the answer when it ends.
     const { usage: counted } = isRecord(event.message) ? event.message : event
@@ -68,6 +75,8 @@ export async function* askMessages(request: ModelRequest): AsyncGenerator<ModelP
     }
   }
   if (Object.keys(usage).length > 0) yield { kind: 'usage', usage: readUsage(usage) }
+  // A thought that was cut off is refused when it comes back.
+  while (asText(content.at(-1)?.type).endsWith('thinking')) content.pop()
   if (content.length > 0) yield { kind: 'echo', message: { role: 'assistant', content } }
 }
 
@@ -88,23 +97,43 @@ function grown(block: JsonRecord, delta: JsonRecord): JsonRecord {
 
 const isEnd = ({ type }: JsonRecord) => type === 'message_stop'
 
-function wireRequest({ connection, model, system, messages, tools }: ModelRequest): WireRequest {
+function wireRequest(
+  { connection, model, system, messages, tools }: ModelRequest,
+  met: Objections,
+): WireRequest {
+  const mark = met.has('marks') ? {} : KEEP
   return {
     url: messagesUrl(connection),
     headers: messagesHeaders(connection),
     body: {
       model,
-      max_tokens: MAX_TOKENS,
-      system,
+      max_tokens: met.has('length') ? FEWEST_TOKENS : MAX_TOKENS,
+      system: [{ type: 'text', text: system, ...mark }],
       stream: true,
-      messages: messages.map(wireMessage),
+      messages: withMark(messages.map(wireMessage), mark),
       tools: tools.map(({ name, description, parameters }) => ({
         name,
         description,
-        input_schema: parameters,
+        input_schema: met.has('schemas') ? plainSchema(parameters) : parameters,
       })),
     },
   }
+}
+
+/**
+ * What came before a mark is read anew only after minutes without a question. Otherwise each step of a
+ * task pays for all steps before it, and counts against the limit by the minute.
+ */
+const KEEP = { cache_control: { type: 'ephemeral' } } as const
+
+function withMark(messages: readonly JsonRecord[], mark: object): readonly JsonRecord[] {
+  const last = messages.at(-1)
+  const blocks = recordsOf(last?.content)
+  if (blocks.length === 0) return messages
+  return [
+    ...messages.slice(0, -1),
+    { ...last, content: [...blocks.slice(0, -1), { ...blocks.at(-1), ...mark }] },
+  ]
 }
 
 const wireImage = ({ mime, data }: Image) => ({
@@ -112,7 +141,7 @@ const wireImage = ({ mime, data }: Image) => ({
   source: { type: 'base64', media_type: mime, data },
 })
 
-function wireMessage(message: ModelMessage) {
+function wireMessage(message: ModelMessage): JsonRecord {
   switch (message.role) {
     case 'user':
       return {
@@ -129,12 +158,14 @@ function wireMessage(message: ModelMessage) {
     case 'tool':
       return {
         role: 'user',
-        content: message.results.map(({ id, text: told, ok, images = [] }) => ({
+        content: message.results.map(({ images = [], ...result }) => ({
           type: 'tool_result',
-          tool_use_id: id,
+          tool_use_id: result.id,
           content:
-            images.length === 0 ? told : [{ type: 'text', text: told }, ...images.map(wireImage)],
-          is_error: !ok,
+            images.length === 0
+              ? toldBy(result)
+              : [{ type: 'text', text: toldBy(result) }, ...images.map(wireImage)],
+          is_error: !result.ok,
         })),
       }
   }

@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto'
 import type { JsonRecord } from '../../shared/json'
 import type { Connection } from './connections'
 
@@ -78,6 +79,12 @@ export interface Usage {
   /** In US dollars. Null where it does not tell: nobody here guesses. */
   readonly cost: number | null
 }
+
+/** Of a form that every provider takes. */
+export const newCallId = () => randomUUID().replaceAll('-', '').slice(0, 9)
+
+/** Some refuse a result without a word. */
+export const toldBy = ({ text }: ModelResult) => (text.trim() === '' ? 'Nothing came back.' : text)
 
 export const countOf = (value: unknown) => Math.max(0, Math.round(Number(value)) || 0)
 

@@ -122,7 +122,8 @@ async function listModels(connection: Connection): Promise<readonly string[]> {
   const signal = AbortSignal.timeout(LIST_TIMEOUT_MS)
   const response = await fetch(url, { headers, signal })
   const answer: unknown = response.ok ? await response.json() : null
-  const rows = isRecord(answer) ? asList(answer.data) : []
+  // One server leaves out what others put around the list.
+  const rows = asList(isRecord(answer) ? answer.data : answer)
   return rows
     .flatMap((row) => (isRecord(row) ? [asText(row.id).replace(/^models\//, '')] : []))
     .filter((id) => id !== '' && !NOT_FOR_CHAT.test(id))

@@ -24,13 +24,17 @@ export async function refusalOf(connection: Connection, response: Response) {
   const told = readRefusal(await response.text().catch(() => ''))
   const message = told.message || `${whoIs(connection)} answered with HTTP ${status}.`
   const code = codeOf({ ...told, status })
-  const seconds = Number(response.headers.get('retry-after'))
+  const seconds = Number(response.headers.get('retry-after')) || secondsIn(message)
   const wait =
     code === 'rate_limited' && seconds > 0
       ? { retry_after: seconds, retry_at: inSeconds(seconds) }
       : {}
   return new ProviderError(connection, code, message, { ...wait, ...named(told) })
 }
+
+/** Some say it in their sentence alone. */
+const secondsIn = (message: string) =>
+  Math.ceil(Number(/(?:retry|try again) in ([\d.]+)s/i.exec(message)?.[1] ?? 0))
 
 /** @param event what the provider said of it, where it did */
 export function brokenOff(connection: Connection, event: JsonRecord = {}) {
@@ -65,7 +69,7 @@ function readFields(fields: JsonRecord): Told {
     error,
     detail,
     ...[...asList(detail), ...asList(errors)].map((one) =>
-      isRecord(one) ? asText(one.msg) || one.message : one,
+      isRecord(one) ? withPlace(asText(one.msg) || asText(one.message), one.loc) : one,
     ),
   ]
     .map((sentence) => unwrapped(trimmed(sentence)))
@@ -78,6 +82,10 @@ function readFields(fields: JsonRecord): Told {
     status: marks.map(Number).find((mark) => mark >= 400 && mark < 600) ?? 0,
   }
 }
+
+/** Where a fault lies says more than that there is one. */
+const withPlace = (message: string, place: unknown) =>
+  [message, asList(place).join('.')].filter((part) => part !== '').join(': ')
 
 /** Some put the other's whole answer where the sentence belongs. */
 const unwrapped = (sentence: string): string =>
@@ -109,3 +117,7 @@ function codeOf({ status, message, names }: Told): string {
 }
 
 const inSeconds = (seconds: number) => new Date(Date.now() + seconds * 1000).toISOString()
+
+/** The room for a request is counted in tokens, in bytes, and by the minute. */
+export const TOO_MUCH =
+  /context(?!=)|too[ _]?(long|large|many tokens)|token count|exceeds the maximum|HTTP 413/i

@@ -1,7 +1,7 @@
-import { randomUUID } from 'node:crypto'
 import { asRecord, asText, isRecord, parseRecord } from '../../shared/json'
 import { readArgs } from './begun-object'
 import { withCalls } from './chat-completions-api'
+import { newCallId } from './model'
 import type { ModelCall, ModelPart, ModelRequest } from './model'
 
 const OPEN = '<tool_call>'
@@ -136,7 +136,7 @@ function callsIn(held: string, request: ModelRequest): readonly ModelCall[] {
     if (!isOffered || wasRead(written, request)) return null
     const given = begun.arguments ?? begun.parameters
     const args = isRecord(given) ? given : asRecord(parseRecord(asText(given)))
-    const id = `call_${randomUUID()}`
+    const id = newCallId()
     return begun === whole ? { id, name, args } : { id, name, args: {}, begun: args }
   })
   const found = calls.filter((call) => call !== null)

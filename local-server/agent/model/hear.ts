@@ -1,9 +1,8 @@
 import { signOfLife } from '../agent'
 import type { Stage, ToolRun } from '../agent'
-import { askChatCompletions } from '../../models/chat-completions-api'
+import { askModel } from '../../models/ask'
 import { sortOutThoughts, sortOutUnmarked } from '../../models/inline-thoughts'
-import { askMessages } from '../../models/messages-api'
-import { USAGE_EVENT } from '../../models/model'
+import { ProviderError, USAGE_EVENT } from '../../models/model'
 import type {
   CutOff,
   ModelCall,
@@ -36,8 +35,8 @@ export interface Heard {
 
 const answerTo = (request: ModelRequest): AsyncIterable<ModelPart> =>
   request.connection.protocol === 'messages'
-    ? sortOutThoughts(askMessages(request))
-    : takeWrittenCalls(sortOutUnmarked(sortOutThoughts(askChatCompletions(request))), request)
+    ? sortOutThoughts(askModel(request))
+    : takeWrittenCalls(sortOutUnmarked(sortOutThoughts(askModel(request))), request)
 
 /** @param labelOf what the person reads while a tool runs; null where they are told with the whole call */
 export async function hear(
@@ -104,6 +103,10 @@ export async function hear(
       }
       if (lost > 0) return { calls, runs, cutOff, isLost: true, echo, spent }
     }
+  } catch (error) {
+    // It may be asked once more, and begins them anew then.
+    if (error instanceof ProviderError) for (const run of runs.values()) run?.end('', false)
+    throw error
   } finally {
     clearTimeout(waiting)
     clearInterval(writing)

@@ -75,7 +75,7 @@ const changeDoc = (place: Workplace): Tool => ({
         items: {
           type: 'object',
           properties: {
-            action: { enum: ['insert', 'replace', 'delete', 'chart'] },
+            action: { type: 'string', enum: ['insert', 'replace', 'delete', 'chart'] },
             block: {
               type: 'string',
               description:
@@ -87,7 +87,7 @@ const changeDoc = (place: Workplace): Tool => ({
               type: 'object',
               properties: {
                 title: { type: 'string' },
-                kind: { enum: ['bar', 'hbar', 'stacked', 'line', 'area', 'donut'] },
+                kind: { type: 'string', enum: ['bar', 'hbar', 'stacked', 'line', 'area', 'donut'] },
                 x: { type: 'string', description: 'The name of the column with the labels' },
                 y: { type: 'array', items: { type: 'string' }, description: 'Columns of numbers' },
                 unit: { type: 'string' },

@@ -1,6 +1,5 @@
-import { askChatCompletions } from '../../../models/chat-completions-api'
+import { askModel } from '../../../models/ask'
 import { sortOutThoughts } from '../../../models/inline-thoughts'
-import { askMessages } from '../../../models/messages-api'
 import type { ModelCall, ModelMessage, ModelRequest, Usage } from '../../../models/model'
 import { watchForRepeats } from '../../../models/repeats'
 import type { Turn } from '../../../workbench/turn'
@@ -21,7 +20,6 @@ export interface Heard {
 
 /** Shows an answer while it is written. A plan is shown as a whole by whoever asked for it. */
 export async function hear(request: ModelRequest, turn: Turn, isPlan: boolean): Promise<Heard> {
-  const ask = request.connection.protocol === 'messages' ? askMessages : askChatCompletions
   const speech = openSpeech(turn.tell, 'agent_message')
   const thought = openSpeech(turn.tell, 'reasoning')
   const repeats = [watchForRepeats(), watchForRepeats(), watchForRepeats()] as const
@@ -38,7 +36,7 @@ export async function hear(request: ModelRequest, turn: Turn, isPlan: boolean): 
     speech.add(text.slice(shown, end))
     shown = end
   }
-  for await (const part of sortOutThoughts(ask(request))) {
+  for await (const part of sortOutThoughts(askModel(request))) {
     if (part.kind === 'text') {
       text += part.text
       // What may become a call is nothing for the person.

@@ -1,0 +1,110 @@
+import { expect, test } from 'vitest'
+import { asRecord, type JsonRecord, recordsOf } from '../../shared/json'
+import { askModel } from './ask'
+import type { ModelMessage, ModelPart } from './model'
+import { says, startTestProvider, type TestAnswer } from './test-provider'
+
+const FREE = { type: 'object', properties: { any: { type: 'object' }, one: { type: 'string' } } }
+const TOOL = { name: 'look', description: 'Looks. '.repeat(200), parameters: FREE }
+const call = { id: 'a1', type: 'function', function: { name: 'look', arguments: '{}' } }
+/** A person added something while a tool was at work, and what it read was cut within a smiling face. */
+const TALK: readonly ModelMessage[] = [
+  { role: 'user', text: 'What is there?', images: [] },
+  { role: 'echo', message: { role: 'assistant', content: '', tool_calls: [call] } },
+  { role: 'tool', results: [{ id: 'a1', text: '😀'.slice(0, 1), ok: true }] },
+  { role: 'user', text: 'Be brief', images: [] },
+]
+
+async function ask(url: string, protocol: 'messages' | 'chat-completions', messages = TALK) {
+  const connection = {
+    type: 'openai_compatible',
+    label: '',
+    protocol,
+    baseUrl: url,
+    key: '',
+  } as const
+  const { signal } = new AbortController()
+  const rest = { effort: null, system: 'Help.', tools: [TOOL], signal, patienceMs: 5000 }
+  const parts: ModelPart[] = []
+  for await (const part of askModel({ connection, model: 'm', messages, ...rest })) parts.push(part)
+  return parts
+}
+
+const refused = (message: string): TestAnswer => ({ status: 400, body: { error: { message } } })
+const strict = { loc: ['body', 'stream_options'], msg: 'Extra inputs are not permitted' }
+const rolesOf = ({ messages }: JsonRecord) => recordsOf(messages).map(({ role }) => role)
+const toolIn = ({ tools }: JsonRecord) => asRecord(recordsOf(tools)[0]?.function)
+
+/** In the words of providers, with what they want to see instead. */
+test.each<readonly [TestAnswer, (request: JsonRecord) => unknown, unknown]>([
+  [{ status: 422, body: { detail: [strict] } }, (request) => request.stream_options, undefined],
+  [
+    refused("Unexpected role 'user' after role 'tool'"),
+    rolesOf,
+    ['system', 'user', 'assistant', 'tool', 'assistant', 'user'],
+  ],
+  [
+    refused('* tools[0].function_declarations[0].parameters.properties: should be non-empty'),
+    (request) => toolIn(request).parameters,
+    { type: 'object', properties: { one: { type: 'string' } } },
+  ],
+  [
+    refused("Invalid 'tools[0].function.description': string too long. Expected 1024"),
+    (request) => String(toolIn(request).description).length,
+    1024,
+  ],
+])('a provider that answers %o is asked otherwise from then on', async (refusal, read, wanted) => {
+  const isRight = (request: JsonRecord) => JSON.stringify(read(request)) === JSON.stringify(wanted)
+  const provider = await startTestProvider((request) => (isRight(request) ? says('Yes') : refusal))
+  for (let times = 0; times < 2; times += 1) {
+    expect(await ask(provider.url, 'chat-completions')).toContainEqual({
+      kind: 'text',
+      text: 'Yes',
+    })
+  }
+  expect(provider.seen.map(({ body }) => isRight(body))).toEqual([false, true, true])
+  // Half a character makes many refuse all of it.
+  expect(recordsOf(provider.seen[0]?.body.messages)[3]?.content).toBe('\uFFFD')
+})
+
+test('a model that has its tools in another protocol alone gets them there, with its thoughts', async () => {
+  const thought = { type: 'reasoning', id: 'r1', encrypted_content: 'x' }
+  const wish = { type: 'function_call', call_id: 'c1', name: 'look', arguments: '{"one":"a"}' }
+  const provider = await startTestProvider((request) =>
+    'messages' in request
+      ? refused('Function tools are not supported for m here. Please use /v1/responses instead.')
+      : [
+          { type: 'response.output_item.done', item: thought },
+          { type: 'response.output_item.added', item: wish },
+          { type: 'response.output_item.done', item: wish },
+          {
+            type: 'response.completed',
+            response: { usage: { input_tokens: 9, output_tokens: 2 } },
+          },
+        ],
+  )
+  const [question] = TALK
+  if (!question) return
+  const parts = await ask(provider.url, 'chat-completions', [question])
+  const said = { id: 'c1', name: 'look', args: { one: 'a' } }
+  expect(parts).toContainEqual({ kind: 'call', call: said })
+  const echo = parts.flatMap((part) =>
+    part.kind === 'echo' ? [{ role: 'echo', message: part.message } as const] : [],
+  )
+  const result = { role: 'tool', results: [{ id: 'c1', text: '', ok: false }] } as const
+  await ask(provider.url, 'chat-completions', [question, ...echo, result])
+  expect(provider.seen.at(-1)).toMatchObject({
+    path: '/v1/responses',
+    body: {
+      input: [{ role: 'user' }, thought, wish, { call_id: 'c1', output: 'Nothing came back.' }],
+    },
+  })
+})
+
+test('what a task has said so far is kept by its provider', async () => {
+  const provider = await startTestProvider([[{ type: 'message_stop' }]])
+  await ask(provider.url, 'messages', TALK.slice(0, 1))
+  const { system, messages } = provider.seen[0]?.body ?? {}
+  const mark = { cache_control: { type: 'ephemeral' } }
+  expect([system, messages]).toMatchObject([[mark], [{ content: [mark] }]])
+})
