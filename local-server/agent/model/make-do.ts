@@ -5,15 +5,13 @@ import { mostToolsIn, sizeOfAdded, withoutOdd, withoutSome } from './fewer-tools
 import { toldOfFiles } from './made-files'
 import type { Tool } from '../tools/tool'
 import type { ModelResult } from '../../models/model'
+import { ABOUT_PICTURES, PICTURE_LEFT_OUT } from '../../models/pictures'
+import { TOO_MUCH } from '../../models/refusals'
 
 const RESULT_LEFT_OUT = '[A picture belongs here, which you cannot see. Go by the words.]'
-const PICTURE_LEFT_OUT = '[A picture was attached here, which you cannot see.]'
-
-/** The room for a request is counted in tokens, in bytes, and by the minute. */
-const TOO_MUCH =
-  /context|too[ _]?(long|large|many tokens)|token count|exceeds the maximum|HTTP 413/i
 
 /** Said of a certain picture, and not of all that a model could be shown. */
+const TOO_MANY = /too many|up to \d+ images|at most/i
 const ABOUT_ONE_PICTURE =
   /too (large|big|many|small)|exceed|dimension|pixel|\bbytes\b|\d ?MB\b|format|decod|corrupt|process image|invalid image/i
 
@@ -39,8 +37,10 @@ export function makeDo(brief: Brief, refusal: string): Less | null {
   const most = mostToolsIn(refusal, brief.tools.length)
   const fewer = most !== null && withFewerTools(brief, brief.tools.length - most, () => 1)
   if (fewer) return { brief: fewer, notice: null }
-  const isBlind = /image|vision|multimodal/i.test(refusal)
+  const isBlind = ABOUT_PICTURES.test(refusal)
   const isAboutPictures = isBlind && !/context|token/i.test(refusal)
+  const newest = isAboutPictures && TOO_MANY.test(refusal) ? withNewestPictures(brief) : null
+  if (newest) return { brief: newest, notice: null }
   // What was said alone had passed.
   if (isAboutPictures && brief.rounds.some(showsPictures)) {
     return { brief: withoutLooking(brief), notice: null }
@@ -52,7 +52,7 @@ export function makeDo(brief: Brief, refusal: string): Less | null {
   }
   if (TOO_MUCH.test(refusal)) return leaveOut(brief, excessOf(brief, refusal))
   const { tools, said, rounds } = brief
-  if (/\btools?\b/i.test(refusal) && tools.length > 0) {
+  if (ABOUT_ALL_TOOLS.test(refusal) && tools.length > 0) {
     return { brief: { ...brief, tools: [] }, notice: null }
   }
   if (isBlind && (tools.some(({ givesPictures }) => givesPictures) || rounds.some(showsPictures))) {
@@ -64,6 +64,9 @@ export function makeDo(brief: Brief, refusal: string): Less | null {
   return null
 }
 
+/** A call that a model wrote wrongly says nothing of what it knows. */
+const ABOUT_ALL_TOOLS = /\btools?\b(?! call validation)|function calling is not/i
+
 const showsPictures = ({ messages }: Round) =>
   messages.some((one) => one.role === 'tool' && one.results.some(({ images }) => images))
 
@@ -72,17 +75,30 @@ const withoutLooking = (brief: Brief): Brief => ({
   ...brief,
   isBlind: true,
   tools: brief.tools.filter(({ givesPictures }) => !givesPictures),
-  rounds: brief.rounds.map(({ messages, outline }) =>
-    roundOf(
-      messages.map((message) =>
-        message.role === 'tool'
-          ? { ...message, results: message.results.map(withoutItsPictures) }
-          : message,
-      ),
-      outline,
-    ),
-  ),
+  rounds: brief.rounds.map(withoutView),
 })
+
+const withoutView = ({ messages, outline }: Round): Round =>
+  roundOf(
+    messages.map((message) =>
+      message.role === 'tool'
+        ? { ...message, results: message.results.map(withoutItsPictures) }
+        : message,
+    ),
+    outline,
+  )
+
+/** Some providers take no more than five. Null where there are no older ones to leave out. */
+function withNewestPictures(brief: Brief): Brief | null {
+  const { said, rounds } = brief
+  const last = rounds.findLastIndex(showsPictures)
+  if (said.slice(0, -1).some(hasPictures)) {
+    return { ...brief, said: said.map((one) => (one === said.at(-1) ? one : withoutPictures(one))) }
+  }
+  return rounds.slice(0, Math.max(0, last)).some(showsPictures)
+    ? { ...brief, rounds: rounds.map((one, at) => (at < last ? withoutView(one) : one)) }
+    : null
+}
 
 export const withoutItsPictures = ({ images, ...result }: ModelResult): ModelResult =>
   images ? { ...result, text: `${result.text}\n\n${RESULT_LEFT_OUT}` } : result
