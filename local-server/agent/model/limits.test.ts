@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { asList, asRecord, type JsonRecord, recordsOf } from '../../../shared/json'
 import { startTestServer, textOf, turnEvents } from '../../testing'
 import type { TurnEvent } from '../agent'
-import { calls, finish, piece, says, startTestProvider } from '../../models/test-provider'
+import { calls, finish, piece, says, startTestProvider, streamOf } from '../../models/test-provider'
 
 const noticesIn = (events: readonly TurnEvent[]) =>
   events.flatMap(({ notice }) => (typeof notice === 'string' ? [notice] : []))
@@ -56,6 +56,20 @@ test('strict providers can read a text that was cut within an emoji', async () =
   await say('Hello \uD83D')
   const asked = JSON.stringify(provider.seen[0]?.body.messages)
   expect(asked).toContain('Hello \uFFFD')
+
+test('a provider that is busy, or breaks off, in the middle of a task is asked again', async () => {
+  const broken = { says: streamOf([piece({ content: 'Half an ans' })]), ends: 'cut' } as const
+  const { say, json, provider } = await startWith([
+    calls('list_files', {}),
+    broken,
+    { status: 529, body: { error: { message: 'Overloaded' } } },
+    says('Nothing is there'),
+  ])
+  const events = await say('What is there?', { conversation: 'task-1' })
+  expect(events.at(-1)?.type).toBe('response.completed')
+  expect(provider.seen).toHaveLength(4)
+  const { items } = await json('GET', '/conversations/task-1/items')
+  expect(recordsOf(items)[1]?.content).toBe('Nothing is there')
 })
 
 test('an answer that was cut off goes on as often as the person lets it', async () => {
@@ -222,6 +236,31 @@ test('files go out once in full, and pictures as large as models see them', asyn
     expect.stringContaining('The image exceeds 5 MB'),
   ])
 })
+
+test('a provider that takes few pictures gets the newest, however many colours they have', async () => {
+  const noise = { type: 'gaussian', mean: 128, sigma: 40 } as const
+  const art = await sharp({
+    create: { width: 1800, height: 1800, channels: 3, background: '#777', noise },
+  })
+    .png()
+    .toBuffer()
+  const { say, json, provider } = await startWith((request) => {
+    const pictures = JSON.stringify(request).split('base64,').slice(1)
+    if (pictures.some((picture) => picture.length > 5_000_000)) return tooMany
+    return pictures.length > 1 ? tooMany : says('Nice')
+  })
+  for (const name of ['one.png', 'two.png']) {
+    const form = new FormData()
+    form.append('files', new Blob([new Uint8Array(art)], { type: 'image/png' }), name)
+    const { list } = await json('POST', '/attachments/general/task-1/upload', form)
+    const ids = recordsOf(list).map(({ id }) => id)
+    const events = await say(`And ${name}?`, { conversation: 'task-1', attachment_ids: ids })
+    expect([textOf(events), noticesIn(events)]).toEqual(['Nice', []])
+  }
+  const last = asList(provider.seen.at(-1)?.body.messages).at(-1)
+  expect(JSON.stringify(last)).toContain('image/jpeg')
+})
+const tooMany = { status: 400, body: { error: { message: 'Too many images provided' } } }
 
 test('a scan goes out as a picture of each page', async () => {
   const { say, json, provider } = await startWith(() => says('Two pages'))

@@ -1,3 +1,4 @@
+import { setTimeout as wait } from 'node:timers/promises'
 import { asRecord, asText, type JsonRecord, parseJson } from '../../../shared/json'
 import type { Agent, Outcome, Stage, ToolCall, ToolRun } from '../agent'
 import { done, failed } from '../agent'
@@ -17,6 +18,7 @@ import { shownFiles } from './made-files'
 import { makeDo, withoutItsPictures } from './make-do'
 import type { ModelCall, ModelMessage, ModelRequest, ModelResult } from '../../models/model'
 import { ProviderError } from '../../models/model'
+import { pauseAfter } from '../../models/patience'
 import { watchCircles } from '../../models/repeats'
 import type { Progress } from '../../models/repeats'
 
@@ -59,7 +61,7 @@ export const modelAgent =
     })
     try {
       for (let round = 0; round < setting.rounds; round += 1) {
-        const heard = await hearWithin(brief, requestWith, stage)
+        const heard = await hearPatiently(brief, requestWith, stage)
         brief = heard.brief
         const results = await runCalls(heard, tools, stage, progress)
         if (heard.isLost || results.includes('stuck')) return lost
@@ -98,6 +100,36 @@ export const modelAgent =
 
 const failure = ({ code, message, more }: ProviderError, model: string): Outcome =>
   failed(code, message, { model, ...more })
+
+/**
+ * Asks again after a while where a provider is busy in the middle of a task: its steps would be lost, or taken
+ * twice. At the beginning the person is told at once.
+ */
+async function hearPatiently(
+  brief: Brief,
+  requestWith: (brief: Brief) => ModelRequest,
+  stage: Stage,
+): ReturnType<typeof hearWithin> {
+  for (let attempt = 1; ; attempt += 1) {
+    const { length } = stage.written()
+    try {
+      return await hearWithin(brief, requestWith, stage)
+    } catch (error) {
+      const isBusy = error instanceof ProviderError && brief.rounds.length > 0
+      const pause = isBusy ? pauseAfter(error, attempt) : null
+      if (!isBusy || pause === null) throw error
+      stage.takeBack(stage.written().length - length)
+      stage.emit(waitFor(error))
+      await wait(pause, undefined, { signal: stage.signal })
+    }
+  }
+}
+
+const waitFor = ({ code }: ProviderError) => ({
+  type: 'response.in_progress',
+  thought_role: 'thought.progress',
+  phase: code === 'rate_limited' ? code : 'model_wait',
+})
 
 /** Asks with less where the model's server refuses what there is, and tells with what it went. */
 async function hearWithin(

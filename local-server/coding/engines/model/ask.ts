@@ -1,16 +1,15 @@
 import { setTimeout as wait } from 'node:timers/promises'
+import { asText } from '../../../../shared/json'
 import { ProviderError } from '../../../models/model'
 import type { ModelRequest } from '../../../models/model'
+import { MOST_PAUSES, pauseAfter } from '../../../models/patience'
+import { ABOUT_PICTURES } from '../../../models/pictures'
+import { TOO_MUCH } from '../../../models/refusals'
 import { TurnFailure } from '../../../workbench/turn'
 import type { Turn } from '../../../workbench/turn'
 import { hear } from './hear'
 import type { Heard } from './hear'
 import type { Talk } from './talk'
-
-const MOST_TRIES = 3
-const FIRST_WAIT_MS = 2000
-const TOO_LONG =
-  /context|too[ _]?(long|large|many tokens)|token count|exceeds the maximum|HTTP 413/i
 
 /** Asks again, and with less, where a provider is overloaded or a model has little room. */
 export async function askPatiently(
@@ -25,14 +24,18 @@ export async function askPatiently(
     } catch (error) {
       turn.signal.throwIfAborted()
       if (!(error instanceof ProviderError)) throw error
-      if (TOO_LONG.test(error.message)) {
+      if (TOO_MUCH.test(`${error.message} ${asText(error.more.provider_code)}`)) {
         if (talk.shorten()) continue
         throw new TurnFailure('context_too_long', 'The model has too little room for this task.')
       }
-      const isPassing = ['provider_overloaded', 'rate_limited'].includes(error.code)
-      if (!isPassing || attempt === MOST_TRIES) throw failureOf(error)
-      turn.tell({ type: 'error', text: `${error.message} ${attempt}/${MOST_TRIES - 1}` })
-      await wait(FIRST_WAIT_MS * 2 ** (attempt - 1), undefined, { signal: turn.signal })
+      if (ABOUT_PICTURES.test(error.message) && talk.leaveOutPictures()) {
+        turn.tell({ type: 'error', text: error.message })
+        continue
+      }
+      const pause = pauseAfter(error, attempt)
+      if (pause === null) throw failureOf(error)
+      turn.tell({ type: 'error', text: `${error.message} ${attempt}/${MOST_PAUSES}` })
+      await wait(pause, undefined, { signal: turn.signal })
       attempt += 1
     }
   }
