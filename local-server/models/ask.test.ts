@@ -7,11 +7,11 @@ import { says, startTestProvider, type TestAnswer } from './test-provider'
 const FREE = { type: 'object', properties: { any: { type: 'object' }, one: { type: 'string' } } }
 const TOOL = { name: 'look', description: 'Looks. '.repeat(200), parameters: FREE }
 const call = { id: 'a1', type: 'function', function: { name: 'look', arguments: '{}' } }
-/** A person added something while a tool was at work, and what it read was cut within a smiling face. */
+/** A person added something while a tool was at work. */
 const TALK: readonly ModelMessage[] = [
   { role: 'user', text: 'What is there?', images: [] },
   { role: 'echo', message: { role: 'assistant', content: '', tool_calls: [call] } },
-  { role: 'tool', results: [{ id: 'a1', text: '😀'.slice(0, 1), ok: true }] },
+  { role: 'tool', results: [{ id: 'a1', text: 'Rye', ok: true }] },
   { role: 'user', text: 'Be brief', images: [] },
 ]
 
@@ -63,8 +63,6 @@ test.each<readonly [TestAnswer, (request: JsonRecord) => unknown, unknown]>([
     })
   }
   expect(provider.seen.map(({ body }) => isRight(body))).toEqual([false, true, true])
-  // Half a character makes many refuse all of it.
-  expect(recordsOf(provider.seen[0]?.body.messages)[3]?.content).toBe('\uFFFD')
 })
 
 test('a model that has its tools in another protocol alone gets them there, with its thoughts', async () => {

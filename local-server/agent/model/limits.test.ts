@@ -56,6 +56,7 @@ test('strict providers can read a text that was cut within an emoji', async () =
   await say('Hello \uD83D')
   const asked = JSON.stringify(provider.seen[0]?.body.messages)
   expect(asked).toContain('Hello \uFFFD')
+})
 
 test('a provider that is busy, or breaks off, in the middle of a task is asked again', async () => {
   const broken = { says: streamOf([piece({ content: 'Half an ans' })]), ends: 'cut' } as const

@@ -105,7 +105,7 @@ test('a tool that a provider can’t read costs no other, and all have names of 
   const events = await say('Hello')
   expect(textOf(events)).toBe('Hello')
   expect(events.flatMap(({ notice }) => notice ?? [])).toEqual(['toolsLeftOut Shop'])
-  const tools = toolsOf(provider.seen[1]?.body ?? {})
+  const tools = toolsOf(provider.seen.at(-1)?.body ?? {})
   expect(tools.slice(-3)).toEqual(['Shop_order', 'mcp_read_file', 'mcp_1Shelf_get'])
   expect(tools).toContain('read_file')
 })
