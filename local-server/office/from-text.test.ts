@@ -36,6 +36,14 @@ A,B
   )
 })
 
+test.each([
+  ['menu.csv', 'Brötchen;1', '\uFEFFBrötchen;1'],
+  ['menu.csv', 'Rye,1', 'Rye,1'],
+  ['menu.txt', 'Brötchen', 'Brötchen'],
+])('%s with %s opens right in other programs', (name, text, content) => {
+  expect(contentFor(name, text)).toEqual({ ok: true, content })
+})
+
 test('today is the day that the person’s calendar shows', () => {
   vi.stubEnv('TZ', 'Asia/Tokyo')
   vi.useFakeTimers({ now: Date.parse('2027-01-01T20:00Z'), toFake: ['Date'] })

@@ -72,7 +72,7 @@ export function contentFor(
     return { ok: false, reason: `A ${ending} file cannot be written as text. ${instead}` }
   }
   const write = WRITERS[ending]
-  if (!write) return { ok: true, content: text }
+  if (!write) return { ok: true, content: ending === '.csv' ? marked(text) : text }
   if (/^\s*(UEsDB|PK\W)/.test(text)) {
     const reason = `Nothing was saved: don't write the bytes of ${name}. ${HOW_TO_WRITE_OFFICE_FILES}`
     return { ok: false, reason }
@@ -82,6 +82,10 @@ export function contentFor(
   }
   return { ok: true, ...write(text, before, pictures) }
 }
+
+/** Spreadsheet programs read other letters than English ones wrong without this mark. */
+const marked = (text: string) =>
+  /^[\0-\x7F]*$/.test(text) || text.startsWith('\uFEFF') ? text : `\uFEFF${text}`
 
 const MOST_CELLS = 3_000_000
 
