@@ -115,5 +115,5 @@ async function textToChange(artifact: Artifact, locale: SupportedLocale): Promis
     return reading.kind === 'text' && !reading.isCut ? reading.text : null
   }
   const bytes = await orIfMissing(readFile(path), null)
-  return bytes && decodeText(bytes, 'en')
+  return bytes && decodeText(bytes, locale)
 }

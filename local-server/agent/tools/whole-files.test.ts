@@ -55,3 +55,21 @@ test('a file’s name shows as it is from the first moment', async () => {
   expect(told).toContain('tab-fdp.bat')
   expect(told).not.toContain('\u202E')
 })
+
+test('a table that an older program has saved keeps its letters when the model changes it', async () => {
+  const steps = [
+    calls('create_file', { title: 'Menu', filename: 'menu.csv', content: 'パン,1\n' }),
+    says('Done.'),
+    calls('change_file', { file: 'menu.csv', changes: [{ old: ',1', new: ',2' }], summary: '2' }),
+    says('Done.'),
+  ]
+  const provider = await startTestProvider(() => steps.shift() ?? says(''))
+  const { json, say } = await startTestServer({ language: 'ja' })
+  await json('PUT', '/settings/openai_base_url', { value: provider.url })
+  await say('メニュー', { conversation: 'task-1' })
+  const path = asText(asRecord(asList((await json('GET', '/artifacts/')).list)[0]).path)
+  // パン in Shift_JIS.
+  writeFileSync(path, Buffer.from('8370 8393 2c31 0a'.replaceAll(' ', ''), 'hex'))
+  await say('2', { conversation: 'task-1' })
+  expect(readFileSync(path, 'utf8')).toBe('\uFEFFパン,2\n')
+})
