@@ -52,7 +52,10 @@ export function renderMenuItems(
   zIndex: number,
   close?: () => void,
 ): ReactNode {
-  return entries.filter(isItem).map((item, position) => {
+  const items = entries.filter(isItem)
+  // All words stand on one edge, also those without an icon.
+  const room = items.some(({ icon }) => Boolean(icon)) && <span style={{ width: 14 }} />
+  return items.map((item, position) => {
     const key = keyOf(item, position)
     if (item.divider || item.separator) {
       return <MenuBase.Separator key={`line-${position}`} className="popup-line" />
@@ -75,7 +78,7 @@ export function renderMenuItems(
       return (
         <MenuBase.SubmenuRoot key={key}>
           <MenuBase.SubmenuTrigger {...look}>
-            <RowContent {...item} />
+            <RowContent {...item} icon={item.icon ?? room} />
             <Icon of="chevRight" size={12} />
           </MenuBase.SubmenuTrigger>
           <MenuPopup
@@ -101,7 +104,7 @@ export function renderMenuItems(
         }}
         {...look}
       >
-        <RowContent {...item} />
+        <RowContent {...item} icon={item.icon ?? room} />
       </MenuBase.Item>
     )
   })
