@@ -2,6 +2,7 @@ import { memo, useEffect, useRef, useState, type KeyboardEvent, type ReactNode }
 import { useTexts } from '../../lib/i18n'
 import { messageOf } from '../../lib/message-of'
 import { useStore } from '../../lib/store'
+import { EmptyState, PixelSprite } from '../../ui'
 import { refusalStatus } from '../api'
 import { PublishMenu } from '../components/publish/PublishMenu'
 import { useDocsEnabled } from '../lib/feature-flags'
@@ -194,9 +195,12 @@ function NotThere({ error }: { readonly error: Error | null }) {
   if (error) {
     const isGone = refusalStatus(error) === GONE
     return (
-      <p className="doc-failed" role="alert">
-        {isGone ? t('pane.gone') : t('pane.openFailed', { reason: messageOf(error) })}
-      </p>
+      <div role="alert">
+        <EmptyState
+          icon={<PixelSprite name={isGone ? 'scroll' : 'wrench'} size={48} />}
+          title={isGone ? t('pane.gone') : t('pane.openFailed', { reason: messageOf(error) })}
+        />
+      </div>
     )
   }
   return <DocLines />
