@@ -6,6 +6,7 @@ import { numberingXml } from './numbering'
 import { contentTypes, escape, HEAD, LAID_OUT, OFFICE, relations } from './parts'
 import { drawing, linkId, paragraph, textOf, WORD } from './paragraph'
 import type { Words } from './paragraph'
+import { roomFor } from './room'
 import { styles } from './styles'
 import { zip } from './zip'
 
@@ -177,7 +178,7 @@ export function tableXml(rows: readonly (readonly Words[])[]): string {
       `<w:tr>${row.map((words, column) => cell(words, column, index === 0)).join('')}</w:tr>`,
   )
   const needs = (rows[0] ?? []).map((_, at) =>
-    rows.reduce((most, row) => Math.min(40, Math.max(most, textOf(row[at] ?? '').length + 3)), 6),
+    rows.reduce((most, row) => Math.min(40, Math.max(most, roomFor(textOf(row[at] ?? '')) + 3)), 6),
   )
   const need = needs.reduce((sum, one) => sum + one, 0)
   const columns = needs

@@ -1,3 +1,4 @@
+import { strFromU8, unzipSync } from 'fflate'
 import { afterEach, expect, test, vi } from 'vitest'
 import { readPackage } from '../reading/office'
 import { contentFor } from './from-text'
@@ -42,6 +43,12 @@ test.each([
   ['menu.txt', 'Brötchen', 'Brötchen'],
 ])('%s with %s opens right in other programs', (name, text, content) => {
   expect(contentFor(name, text)).toEqual({ ok: true, content })
+})
+
+test('a column has room for letters that are as wide as two', () => {
+  const file = contentFor('sales.xlsx', '四半期の売上高合計,A\n1,2')
+  const sheet = file.ok ? unzipSync(Buffer.from(file.content))['xl/sheet1.xml'] : null
+  expect(sheet && strFromU8(sheet)).toMatch(/<col [^>]*width="22"/)
 })
 
 test('today is the day that the person’s calendar shows', () => {

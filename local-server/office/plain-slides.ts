@@ -1,13 +1,11 @@
+import { roomFor } from './room'
 import { COLOURS, rowHeight } from './slide'
 import type { Place, Slide, Table, Words } from './slide'
 
 const { flour, harbour, crust, mist } = COLOURS
 
-/** Measured in its own size. Letters of other scripts are as wide as they are high. */
-const widthOf = (text: string) => {
-  const wide = text.match(/[\u2E80-\u{10FFFF}]/gu)?.length ?? 0
-  return wide + (text.length - wide) * 0.5
-}
+/** Measured in its own size. */
+const widthOf = (text: string) => roomFor(text) / 2
 
 const LEAST_SIZE = 14
 const SMALLER = 0.94

@@ -10,6 +10,7 @@ import type { Result } from './formulas/values'
 import { outcomeOf } from './formulas/outcome'
 import type { Cells, Outcome } from './formulas/outcome'
 import { isTableLine, plain, tableRows } from './plain-text'
+import { roomFor } from './room'
 import type { Cell, Formula, Sheet } from './spreadsheet'
 
 const SHEET_MARK = /^\[Sheet (.+)\][ \t]*$/m
@@ -243,11 +244,11 @@ const widthOf = (rows: readonly (readonly Cell[])[], column: number) =>
 const LONGEST_PLAIN = 11
 
 function lengthOf(cell: Cell = ''): number {
-  if (typeof cell === 'string') return cell.length
+  if (typeof cell === 'string') return roomFor(cell)
   if (typeof cell === 'number') return Math.min(LONGEST_PLAIN, String(cell).length)
   const { format = '' } = cell
   const value = 'amount' in cell ? cell.amount : (cell.value ?? cell.fault ?? '')
-  if (typeof value !== 'number') return String(value).length
+  if (typeof value !== 'number') return roomFor(String(value))
   if (format === '') return lengthOf(value)
   if (isDateFormat(format)) return format.length
   const whole = String(Math.trunc(value)).length
