@@ -6,7 +6,7 @@ import { numberingXml } from './numbering'
 import { contentTypes, escape, HEAD, LAID_OUT, OFFICE, relations } from './parts'
 import { drawing, linkId, paragraph, textOf, WORD } from './paragraph'
 import type { Words } from './paragraph'
-import { roomFor } from './room'
+import { roomFor } from '../../shared/text-room'
 import { styles } from './styles'
 import { zip } from './zip'
 

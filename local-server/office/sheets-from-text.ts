@@ -10,7 +10,7 @@ import type { Result } from './formulas/values'
 import { outcomeOf } from './formulas/outcome'
 import type { Cells, Outcome } from './formulas/outcome'
 import { isTableLine, plain, tableRows } from './plain-text'
-import { roomFor } from './room'
+import { roomFor } from '../../shared/text-room'
 import type { Cell, Formula, Sheet } from './spreadsheet'
 
 const SHEET_MARK = /^\[Sheet (.+)\][ \t]*$/m

@@ -10,6 +10,7 @@ import { donutArcs, roundedBarPath } from '../../../shared/documents/chart/shape
 import type { DocChart, DocSeries, DocTab } from '../../../shared/documents/document'
 import { columnNumbers } from '../../../shared/documents/figures'
 import { inlineText } from '../../../shared/documents/inline/render'
+import { roomFor } from '../../../shared/text-room'
 import { chartRows } from '../../../shared/documents/written/chart-rows'
 import { chipText } from './chip-text'
 
@@ -87,7 +88,7 @@ function legendOf(series: readonly DocSeries[]): string {
     .map(({ name }, at) => {
       const text = truncateLabel(name, 24)
       const item = `<rect x="${x}" y="31" width="10" height="10" rx="2" fill="${colour(at)}"/>${words(x + 15, 40, text)}`
-      x += 34 + text.length * 7
+      x += 34 + roomFor(text) * 7
       return item
     })
     .join('')

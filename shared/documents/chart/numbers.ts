@@ -1,3 +1,5 @@
+import { fitting, roomFor } from '../../text-room'
+
 const CURRENCIES: readonly string[] = ['$', '€', '£', '¥']
 
 export interface Unit {
@@ -37,4 +39,4 @@ export function chartNumberFormat(
 }
 
 export const truncateLabel = (text: string, length: number): string =>
-  text.length > length ? `${text.slice(0, length - 1)}…` : text
+  roomFor(text) > length ? `${fitting(text, length - 1)}…` : text

@@ -38,6 +38,7 @@ test.each([
 
 test('shapes', () => {
   expect(truncateLabel('Seat minimum', 6)).toBe('Seat …')
+  expect(truncateLabel('東京本社営業部', 9)).toBe('東京本社…')
   expect(roundedBarPath({ x: 0, y: 0, width: 0, height: 5 }, 4, 'up')).toBe('')
   const series = [
     { name: 'a', values: [5, -1] },
