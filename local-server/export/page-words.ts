@@ -3,7 +3,7 @@ import type { DefaultTreeAdapterMap } from 'parse5'
 import type { InlineRun, Mark } from '../../shared/documents/inline/runs'
 import type { Block } from '../office/document'
 import { cellsInPlace, columnsSpanned, rowsSpanned } from '../../shared/table-cells'
-import { bytesIn, pictureOf } from '../office/picture'
+import { bytesIn, ownPictureOf } from '../office/picture'
 import { attribute, elementsOf } from './whole-page'
 
 type Node = DefaultTreeAdapterMap['node']
@@ -99,7 +99,7 @@ type Found = Block | Promise<readonly Block[]>
 
 async function pictureIn(image: Element): Promise<readonly Block[]> {
   const bytes = bytesIn(attribute(image, 'src')?.value ?? '')
-  const picture = bytes && (await pictureOf(bytes, LONGEST_PICTURE))
+  const picture = bytes && (await ownPictureOf(bytes, LONGEST_PICTURE))
   if (!picture) return []
   const alt = attribute(image, 'alt')?.value ?? ''
   // Drawings have more pixels than the place that they take.

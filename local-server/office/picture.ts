@@ -23,16 +23,27 @@ export async function pagesOf(bytes: Uint8Array): Promise<number> {
   return known ? (known.pages ?? 1) : 0
 }
 
-/** No side is longer than `longest`. Null for what is no picture, or a damaged one. */
-export async function pictureOf(
+/**
+ * No side is longer than `longest`. Null for what is no picture, a damaged one, or a drawing: a few lines of
+ * one can take hours, which nothing here could end.
+ */
+export const pictureOf = (bytes: Uint8Array, longest: number, page = 0): Promise<Picture | null> =>
+  read(bytes, longest, { page, isOfOurs: false })
+
+/** The same for what the app or its agent has made, which may be a drawing. */
+export const ownPictureOf = (bytes: Uint8Array, longest: number): Promise<Picture | null> =>
+  read(bytes, longest, { page: 0, isOfOurs: true })
+
+async function read(
   bytes: Uint8Array,
   longest: number,
-  page = 0,
+  { page, isOfOurs }: { readonly page: number; readonly isOfOurs: boolean },
 ): Promise<Picture | null> {
   try {
     const { default: sharp } = await import('sharp')
     const image = sharp(bytes, { density: DRAWN_AT_DPI, limitInputPixels: MOST_PIXELS, page })
     const { format } = await image.metadata()
+    if (format === 'svg' && !isOfOurs) return null
     const sized = image
       .rotate()
       .resize({ width: longest, height: longest, fit: 'inside', withoutEnlargement: true })

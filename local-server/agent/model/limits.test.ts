@@ -263,6 +263,19 @@ test('a provider that takes few pictures gets the newest, however many colours t
 })
 const tooMany = { status: 400, body: { error: { message: 'Too many images provided' } } }
 
+test('a drawing that calls itself a photo, and takes hours to draw, holds nobody up', async () => {
+  const { say, json } = await startWith(() => says('Rye'))
+  const noise = '<feTurbulence baseFrequency="0.9" numOctaves="9"/>'.repeat(300)
+  const drawn = '<rect width="100%" height="100%" filter="url(#f)"/>'.repeat(50)
+  const drawing = `<svg xmlns="http://www.w3.org/2000/svg" width="3500" height="3500"><filter id="f">${noise}</filter>${drawn}</svg>`
+  const form = new FormData()
+  form.append('files', new Blob([drawing], { type: 'image/png' }), 'loaf.png')
+  const { list: files } = await json('POST', '/attachments/general/task-1/upload', form)
+  const ids = recordsOf(files).map(({ id }) => id)
+  const answer = await say('What is it?', { conversation: 'task-1', attachment_ids: ids })
+  expect(textOf(answer)).toContain('Rye')
+})
+
 test('a scan goes out as a picture of each page', async () => {
   const { say, json, provider } = await startWith(() => says('Two pages'))
   const raw = { width: 60, height: 80, channels: 3, pageHeight: 40 } as const

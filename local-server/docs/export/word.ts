@@ -11,7 +11,7 @@ import { inlineText } from '../../../shared/documents/inline/render'
 import { readRuns, type InlineRun } from '../../../shared/documents/inline/runs'
 import type { ChipKind } from '../../../shared/documents/inline/tokenize'
 import { textDocument, type Block } from '../../office/document'
-import { bytesIn, pictureOf } from '../../office/picture'
+import { bytesIn, ownPictureOf } from '../../office/picture'
 import { chipText } from './chip-text'
 
 const LONGEST_PICTURE = 1600
@@ -65,7 +65,7 @@ async function wordBlocks(block: DocBlock): Promise<readonly Block[]> {
       return [{ kind: 'code', text: block.code }]
     case 'image': {
       const bytes = bytesIn(block.src)
-      const picture = bytes && (await pictureOf(bytes, LONGEST_PICTURE))
+      const picture = bytes && (await ownPictureOf(bytes, LONGEST_PICTURE))
       const caption = wordsOf(block.caption ?? (picture ? '' : block.alt))
       return [
         ...(picture ? [{ kind: 'picture', picture, alt: block.alt } as const] : []),
