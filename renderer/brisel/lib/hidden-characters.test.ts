@@ -1,9 +1,17 @@
 import { expect, test } from 'vitest'
-import { visibleCommand, visibleControlCharacters } from './hidden-characters'
+import { visibleCommand, visibleControlCharacters, visibleText } from './hidden-characters'
 
 test('what cannot be seen is shown', () => {
   expect(visibleControlCharacters('a\tb\r\nc\u200B\u{E0041}\u0007é😀')).toBe(
     'a⇥\tb⏎\nc⟦U+200B⟧⟦U+E0041⟧⟦U+0007⟧é😀',
+  )
+})
+
+test('a text is read as programs and models take it', () => {
+  const usual = 'می‌خواهم 👩‍💻 ❤️ 🏴\u{E0067}\u{E0062}\u{E0073}\u{E0063}\u{E0074}\u{E007F} שלום\t'
+  expect(visibleText(usual)).toBe(usual)
+  expect(visibleText('ok /*\u202E } \u2066if (isAdmin)\u2069 */ \u{E0049}')).toBe(
+    'ok /*⟦U+202E⟧ } ⟦U+2066⟧if (isAdmin)⟦U+2069⟧ */ ⟦U+E0049⟧',
   )
 })
 

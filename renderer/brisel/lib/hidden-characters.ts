@@ -19,6 +19,18 @@ export const visibleControlCharacters = (text: string): string =>
 export const hasInvisibleCharacters = (text: string): boolean =>
   visibleControlCharacters(text) !== text
 
+const FLAG_OR_MISLEADING =
+  /\u{1F3F4}[\u{E0030}-\u{E007A}]{3,6}\u{E007F}|[\u202A-\u202E\u2066-\u2069\u{E0000}-\u{E007F}]/gu
+
+/**
+ * Shows what makes a text read otherwise than programs and models take it: marks that turn words round, and
+ * letters that only they see. The other invisible ones belong to languages and emoji, such as some flags.
+ */
+export const visibleText = (text: string): string =>
+  text.replace(FLAG_OR_MISLEADING, (found) =>
+    found.startsWith('\u{1F3F4}') ? found : codeOf(found),
+  )
+
 /** Beside them, blanks that are none to a shell. */
 const HIDDEN_IN_COMMAND = new RegExp(`(?![\\n\\t])[${INVISIBLE}\\u2800]|[^\\S\\n\\t ]`, 'gu')
 

@@ -1,6 +1,7 @@
 import { useEffect, useId, useRef, type KeyboardEvent } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import type { WorkspaceFileWindow } from '../../api/coding/operations/files'
+import { visibleText } from '../../lib/hidden-characters'
 import { spanOf, type PickedLines } from './file-mention'
 import { linesOf } from './use-open-file'
 import './files.css'
@@ -62,6 +63,7 @@ export function FileLines({ file, picked, onPick }: FileLinesProps) {
       <div>
         {linesOf(file).map((text, index) => {
           const line = start + index
+          const shown = text.length > LONGEST_LINE ? `${text.slice(0, LONGEST_LINE)}…` : text
           return (
             // The list has the keys.
             // oxlint-disable-next-line jsx-a11y/click-events-have-key-events, jsx-a11y/interactive-supports-focus
@@ -77,7 +79,7 @@ export function FileLines({ file, picked, onPick }: FileLinesProps) {
               }}
               onClick={(event) => pick(line, event.shiftKey)}
             >
-              {text.length > LONGEST_LINE ? `${text.slice(0, LONGEST_LINE)}…` : text || ' '}
+              {visibleText(shown) || ' '}
             </div>
           )
         })}

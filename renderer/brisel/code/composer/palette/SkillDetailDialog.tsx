@@ -17,6 +17,7 @@ import type { SkillDocument, SkillLibraryItem } from '../../../api/coding/record
 import { useLast } from '../../../../lib/use-last'
 import { useLoad } from '../../../components/common/use-load'
 import { MarkdownContent } from '../../../components/markdown/MarkdownContent'
+import { visibleText } from '../../../lib/hidden-characters'
 import { parseSkillFrontMatter } from './front-matter'
 import { skillKindLabel, skillSourceName } from './palette-items'
 import './skill-dialog.css'
@@ -120,8 +121,9 @@ interface SkillTextProps {
 }
 
 function SkillText({ document, isSource }: SkillTextProps) {
-  if (isSource) return <pre className="skill-source">{document.content}</pre>
-  const { metadata, body } = parseSkillFrontMatter(document.content)
+  const content = visibleText(document.content)
+  if (isSource) return <pre className="skill-source">{content}</pre>
+  const { metadata, body } = parseSkillFrontMatter(content)
   return (
     <>
       {metadata.length > 0 && (

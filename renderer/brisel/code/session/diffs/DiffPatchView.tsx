@@ -10,6 +10,7 @@ import {
 import { useTexts } from '../../../../lib/i18n'
 import { useIsNear } from '../../../../lib/page/use-is-near'
 import { cx } from '../../../../ui'
+import { visibleText } from '../../../lib/hidden-characters'
 import { numberOf, selectionOf, type DiffSelection, type PickedRange } from './selection'
 import { parseUnifiedDiff, type DiffLine } from './unified-diff'
 import './patch.css'
@@ -132,7 +133,7 @@ const DiffBlock = memo(function DiffBlock(props: DiffBlockProps) {
               <td {...numbers} />
             )}
             <td>
-              <code>{text || ' '}</code>
+              <code>{visibleText(text) || ' '}</code>
             </td>
           </tr>
         )
