@@ -1,7 +1,9 @@
-import type { ITheme, Terminal } from '@xterm/xterm'
+import type { ILinkHandler, ITheme, Terminal } from '@xterm/xterm'
 import { endAll } from '../../../lib/end-all'
+import { openAddress } from '../../../lib/open-address'
 import { sharedTranslator } from '../../../lib/i18n'
 import { observeSize } from '../../../lib/page/observe-size'
+import { parseWebUrl } from '../../lib/web-url'
 import { readAloud } from './read-aloud'
 import { leadOut } from './way-out'
 
@@ -48,6 +50,21 @@ export interface Replay {
   /** Shows the end of it meanwhile. */
   readonly glimpse: Emulator
   readonly play: (next: Screen) => Promise<unknown>
+}
+
+/** A program's link can say one address and lead to another, which shows as soon as the pointer is on it. */
+const linksIn = (home: HTMLElement): ILinkHandler => {
+  const tell = (address: string) => {
+    home.title = address
+  }
+  return {
+    hover: (_, address) => tell(parseWebUrl(address)?.href ?? ''),
+    leave: () => tell(''),
+    activate(_, address) {
+      const url = parseWebUrl(address)
+      if (url) openAddress(url.href)
+    },
+  }
 }
 
 const pieceOf = (data: string | Uint8Array, at: number): string | Uint8Array =>
@@ -98,6 +115,7 @@ export async function openEmulator(
     lineHeight: 1.15,
     scrollback: MOST_LINES,
     theme: themeNow(),
+    linkHandler: linksIn(home),
     // Programs choose their colours for a dark ground.
     minimumContrastRatio: 4.5,
   })
