@@ -93,9 +93,6 @@ export function createPageComments(bridged: Bridged): PageComments {
     port.post({ type: 'sent', isTaken: await sending })
 
   const hear = (message: JsonRecord) => {
-    const [id, text] = [textOf(message['id']), textOf(message['text'])]
-    const reply = textOf(message['replyId'])
-    const images = imagesFromPage(message['images'])
     switch (message['type']) {
       case 'ready':
         sent.clear()
@@ -110,6 +107,16 @@ export function createPageComments(bridged: Bridged): PageComments {
       case 'anchor-states':
         if (isShown) anchorStates.set(asRecord(message['states']))
         return
+      default:
+        // Nobody writes in a layer that they don't see.
+        if (isShown) write(message)
+    }
+  }
+  const write = (message: JsonRecord) => {
+    const [id, text] = [textOf(message['id']), textOf(message['text'])]
+    const reply = textOf(message['replyId'])
+    const images = imagesFromPage(message['images'])
+    switch (message['type']) {
       case 'create':
         return void tellWhenSent(bridged.create(textOf(message['selector']) || null, text, images))
       case 'reply':
