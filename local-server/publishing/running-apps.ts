@@ -1,6 +1,7 @@
 import type { AddressInfo } from 'node:net'
 import { inside, isFile } from '../../node/files'
-import { notFound } from '../../node/http/replies'
+import { admitOwnPerson } from '../../node/http/own-person'
+import { notFound, refuse } from '../../node/http/replies'
 import { serve } from '../../node/http/serve'
 import type { Artifact } from '../store/artifacts'
 
@@ -15,11 +16,15 @@ export function openRunningApps(): (app: Artifact) => Promise<string> {
 }
 
 async function start({ folder, file }: Artifact): Promise<string> {
-  const server = serve(async (_request, { pathname }) => {
+  let host = ''
+  const server = serve(async ({ headers }, { pathname }) => {
+    // Pages of other sites can make their names point here.
+    if (headers.host !== host) return refuse(421, 'This app has another address.')
     const path = await inside(folder, decodeURIComponent(pathname).slice(1) || file)
     return path && (await isFile(path)) ? { kind: 'file', path } : notFound('This file')
   })
-  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
+  await new Promise<void>((resolve) => admitOwnPerson(server).listen(0, '127.0.0.1', resolve))
   server.unref()
-  return `http://127.0.0.1:${(server.address() as AddressInfo).port}`
+  host = `127.0.0.1:${(server.address() as AddressInfo).port}`
+  return `http://${host}`
 }
