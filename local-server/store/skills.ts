@@ -117,6 +117,9 @@ export const findSkill = (skills: Skills, name: string): Item | undefined =>
 export const isSwitchedOn = ({ enabled, enabledForMe }: Item): boolean =>
   enabled !== false && enabledForMe !== false
 
+/** So much of them goes out with every message, in characters. Of more, the agent reads what it needs. */
+const MOST_TOLD = 40_000
+
 /** What the agent reads of the skills that it may use in a project. */
 export function skillInstructions(
   skills: Skills,
@@ -125,22 +128,24 @@ export function skillInstructions(
 ): readonly string[] {
   const isCalled = ({ id, slug }: Item) =>
     said.some((words) => words.includes(`/${id}`) || words.includes(`/${asText(slug)}`))
-  return allSkills(skills)
-    .filter((skill) => {
-      const names = textsOf(skill.projects)
-      return isSwitchedOn(skill) && (names.length === 0 || names.includes(project.name))
-    })
-    .map((skill) => {
-      const isTold = skill.isBuiltin !== true || isCalled(skill)
-      return [
-        // People call for one by its short name.
-        `## Skill: ${skill.id} (/${asText(skill.slug)})`,
-        asText(skill.description),
-        isTold ? asText(skill.declarative) : '',
-      ]
-        .filter((part) => part !== '')
-        .join('\n')
-    })
+  const usable = allSkills(skills).filter((skill) => {
+    const names = textsOf(skill.projects)
+    return isSwitchedOn(skill) && (names.length === 0 || names.includes(project.name))
+  })
+  const length = usable.reduce((sum, skill) => sum + asText(skill.declarative).length, 0)
+  const toldOf = (skill: Item) => {
+    if (isCalled(skill)) return asText(skill.declarative)
+    if (skill.isBuiltin === true) return ''
+    return length > MOST_TOLD
+      ? `Where it fits, follow it: read_file shows it as /${asText(skill.slug)}.`
+      : asText(skill.declarative)
+  }
+  return usable.map((skill) =>
+    // People call for one by its short name.
+    [`## Skill: ${skill.id} (/${asText(skill.slug)})`, asText(skill.description), toldOf(skill)]
+      .filter((part) => part !== '')
+      .join('\n'),
+  )
 }
 
 // --- What the agent proposes, until the person keeps it ---------------------------------------

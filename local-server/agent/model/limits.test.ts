@@ -385,3 +385,28 @@ test('a model hears what goes wrong where the person has its page open', async (
   }
   expect(JSON.stringify(provider.seen[1]?.body)).toContain('No storage here (line 3)')
 })
+
+test('two hundred skills and years of memories leave room for the task', async () => {
+  const room = { tokens: 64_000 }
+  const { say, json, provider } = await startWith((request) => {
+    const last = asRecord(asList(request.messages).at(-1))
+    if (last.content === 'Look it up') return calls('read_file', { file: '/work-9' })
+    return withRoomFor(room.tokens, true)(request)
+  })
+  for (let at = 0; at < 200; at += 1) {
+    const declarative = `Rule ${at}. ${'How we do it. '.repeat(200)}`
+    await json('POST', '/skills', { label: `work-${at}`, description: 'Work', declarative })
+  }
+  const saysLast = () => JSON.stringify(provider.seen.at(-1)?.body.messages)
+  expect(noticesIn(await say('Hello'))).toEqual([])
+  expect(saysLast()).not.toContain('Rule 7.')
+  expect(noticesIn(await say('Do /work-7 now'))).toEqual([])
+  expect(saysLast()).toContain('Rule 7.')
+  await say('Look it up')
+  expect(saysLast()).toContain('Rule 9.')
+
+  await json('PUT', '/memory', { category: 'lessons', content: 'Learnt this. '.repeat(9000) })
+  room.tokens = 8000
+  expect(noticesIn(await say('Hello again'))).toEqual(['instructionsShortened'])
+  expect(saysLast()).toContain('Hello again')
+})

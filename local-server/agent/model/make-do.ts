@@ -122,7 +122,8 @@ function excessOf(brief: Brief, refusal: string): number {
   const fits = Math.max(...numbers.filter((number) => number < asked))
   if (!(fits > 0)) return lengthOf(brief) / 2
   const own = brief.tools.filter(({ server }) => server === undefined)
-  const fixed = systemOf({ ...brief, files: [] }).length + JSON.stringify(own).length
+  const bare = { ...withInstructions(brief, ''), files: [] }
+  const fixed = systemOf(bare).length + JSON.stringify(own).length
   return (fixed + lengthOf(brief)) * (1 - (fits * SHARE_FOR_THE_QUESTION) / asked)
 }
 
@@ -136,6 +137,7 @@ const lengthOf = ({ task, tools, said, rounds, files }: Brief) =>
     ...rounds.map(({ length }) => length),
     ...tools.map(sizeOfAdded),
     ...toldOfFiles(files, task, tools.length > 0).map((told) => told.length),
+    Math.max(0, task.instructions.length - SHORTEST),
   ].reduce((sum, length) => sum + length, 0)
 
 function leaveOut(brief: Brief, excess: number): Less | null {
@@ -149,20 +151,29 @@ function leaveOut(brief: Brief, excess: number): Less | null {
   if (smaller === brief) return null
   const isShortened = smaller.said.at(-1) !== brief.said.at(-1)
   const isCut = smaller.said.length < brief.said.length
+  const isLessTold = smaller.task.instructions !== brief.task.instructions
   return {
     brief: smaller,
-    notice: isShortened ? 'messageShortened' : isCut ? 'beginningLeftOut' : null,
+    notice: isShortened
+      ? 'messageShortened'
+      : isLessTold
+        ? 'instructionsShortened'
+        : isCut
+          ? 'beginningLeftOut'
+          : null,
   }
 }
 
 /** The oldest goes first. What the person asked last is touched when nothing else is left. */
 const WAYS: readonly ((brief: Brief, over: number) => Brief | null)[] = [
   withoutMostTools,
+  withoutMostInstructions,
   withoutFirstQuestion,
   withoutFirstRound,
   (brief) => (brief.files.length > 0 ? { ...brief, files: [] } : null),
   withShorterResults,
   (brief, over) => withFewerTools(brief, over, sizeOfAdded),
+  withShorterInstructions,
   withShorterQuestion,
 ]
 
@@ -176,6 +187,23 @@ function withoutMostTools(brief: Brief, over: number): Brief | null {
   const added = brief.tools.reduce((sum, tool) => sum + sizeOfAdded(tool), 0)
   return withFewerTools(brief, Math.min(over, 2 * added - lengthOf(brief)), sizeOfAdded)
 }
+
+/** Years of memories and skills can be longer than the conversation. Then it is the same with them. */
+function withoutMostInstructions(brief: Brief, over: number): Brief | null {
+  const { length } = brief.task.instructions
+  return withShorterInstructions(brief, Math.min(over, 2 * length - lengthOf(brief)))
+}
+
+function withShorterInstructions(brief: Brief, over: number): Brief | null {
+  const { instructions } = brief.task
+  if (over <= 0 || instructions.length <= SHORTEST) return null
+  return withInstructions(brief, withoutMiddle(instructions, instructions.length - over))
+}
+
+const withInstructions = (brief: Brief, instructions: string): Brief => ({
+  ...brief,
+  task: { ...brief.task, instructions },
+})
 
 function withoutFirstQuestion(brief: Brief): Brief | null {
   if (brief.said.length < 2) return null

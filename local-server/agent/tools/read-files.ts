@@ -3,6 +3,7 @@ import { asText, trimmed } from '../../../shared/json'
 import { plainName } from '../../../shared/plain-name'
 import { readAsWritten } from '../../docs/for-agent'
 import { readAsText } from '../../reading/read-file'
+import { findSkill } from '../../store/skills'
 import { textsIn } from '../texts/texts'
 import { artifactsHere, findArtifact } from './find-artifact'
 import { fileInFolders, listFolders } from './folders'
@@ -44,6 +45,8 @@ export const readFiles: Toolkit = (place) => [
       const named = trimmed(file)
       const shownName = plainName(named)
       step.progress(shownName)
+      const skill = named.startsWith('/') && findSkill(place.stores.skills, named.slice(1))
+      if (skill) return succeeded(asText(skill.declarative), shownName)
       const paths = await pathsOf(place, named)
       const [path] = paths
       if (!path) return refused(`There is no file ${shownName}. ${await listFiles(place, '')}`)
