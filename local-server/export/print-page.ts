@@ -32,7 +32,8 @@ export const printed = (html: string): Promise<Buffer | null> =>
 const SCRIPT_MS = 5000
 /**
  * What is drawn comes along as a picture, with the looks that the page gives it. Icons stay behind, and so does
- * a hidden text that nothing in the page could ever show, as a slide or an answer may still be.
+ * a hidden text that nothing in the page could ever show, as a slide or an answer may still be, and what the
+ * page leaves out on paper, such as the button that prints it.
  */
 const KEEP_WHAT_SHOWS = `<script>setTimeout(() => {
   const shows = /:(?:target|checked|hover|focus|active|has|open|popover)|@media[^{]*print|@keyframes/
@@ -42,7 +43,15 @@ const KEEP_WHAT_SHOWS = `<script>setTimeout(() => {
     && ![...document.querySelectorAll('style')].some((style) => shows.test(style.textContent))
   const hidden = [...document.body.querySelectorAll('*:not(style)')]
     .filter((one) => isStill && getComputedStyle(one).display === 'none')
-  for (const one of hidden) one.remove()
+  const onPaper = [...document.styleSheets]
+    .filter(({ href }) => !href)
+    .flatMap(({ cssRules }) => [...cssRules])
+    .flatMap(({ media, cssRules }) => (media?.mediaText === 'print' ? [...cssRules] : []))
+  const left = onPaper
+    .filter(({ selectorText, style }) => selectorText && style.display === 'none')
+    .flatMap(({ selectorText }) => [...document.querySelectorAll(selectorText)])
+  for (const one of [...hidden, ...left]) one.remove()
+  for (const picture of document.images) picture.width = picture.getBoundingClientRect().width
   const looks = ['fill', 'stroke', 'stroke-width', 'stroke-dasharray', 'opacity', 'font-size', 'font-family', 'font-weight', 'text-anchor', 'dominant-baseline']
   const addressOf = (drawn, { width, height }) => {
     if (drawn.localName === 'canvas') return drawn.toDataURL()

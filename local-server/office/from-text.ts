@@ -25,7 +25,10 @@ const WRITERS: Readonly<Record<string, Writer>> = {
   '.docx': (text, _, pictures) => ({
     content: textDocument(blocksOf(withoutMarkup(settledMarkdown(text)), pictures)),
   }),
-  '.pptx': (text) => ({ content: presentation(slidesOf(text)) }),
+  '.pptx': (text) => ({
+    content: presentation(slidesOf(text)),
+    ...(text.includes('![') && { note: 'Slides hold no pictures: they were left out. Say so.' }),
+  }),
 }
 
 const MOST_NAMED = 10

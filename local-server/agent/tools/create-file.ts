@@ -4,7 +4,7 @@ import { contentFor, HOW_TO_WRITE_OFFICE_FILES, isOfficeFile } from '../../offic
 import { textsIn } from '../texts/texts'
 import { openBegunFiles } from './begun-files'
 import { contentOver } from './office-layout'
-import { completePages, filesNamedIn, picturesFor } from './named-files'
+import { completePages, filesNamedIn, missingIn, picturesFor } from './named-files'
 import { faultsOf } from './page-check'
 import { refused, succeeded } from './tool'
 import type { Toolkit } from './tool'
@@ -62,7 +62,11 @@ export const createFile: Toolkit = (place) => {
         place.wholeFiles.noteOwn(artifact)
         await completePages(place, file)
         const faults = await faultsOf(place, artifact)
-        const told = [`Saved ${file}. The person sees it as a card.${faults}`, written.note]
+        const missing = known || !/\.(?:docx|md)$/i.test(file) ? '' : missingIn(text, beside)
+        const told = [
+          `Saved ${file}. The person sees it as a card.${missing}${faults}`,
+          written.note,
+        ]
         return succeeded(told.filter(Boolean).join(' '), `Saved ${file}`)
       },
     },

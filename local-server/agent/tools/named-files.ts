@@ -59,6 +59,17 @@ export async function filesNamedIn(
   return (await Promise.all(files)).flat()
 }
 
+const PICTURE = /!\[[^[\]]*\]\(<?([^()<>"]+?)>?(?:\s+"[^"]*")?\)/g
+
+/** What the model should know of the pictures of a text that are not among the files there. */
+export function missingIn(text: string, files: readonly FileBeside[]): string {
+  const names = [...text.matchAll(PICTURE)].map(([, name = '']) => decoded(name.trim()))
+  const missing = names.filter((name) => !files.some((file) => file.name === name))
+  return missing.length === 0
+    ? ''
+    : ` These pictures are not there, so their names stand in their place: ${missing.slice(0, 5).join(', ')}. Tell the person, or leave them out.`
+}
+
 /** The pictures that a file holds itself, as letters do. */
 export async function picturesFor(file: string, files: readonly FileBeside[]): Promise<Pictures> {
   if (!isOfficeFile(file)) return new Map()

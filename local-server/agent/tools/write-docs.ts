@@ -3,7 +3,7 @@ import { operationsFor, readableDocument } from '../../docs/for-agent'
 import { putBeside } from '../../store/beside'
 import { textsIn } from '../texts/texts'
 import { findArtifact } from './find-artifact'
-import { filesNamedIn } from './named-files'
+import { filesNamedIn, missingIn } from './named-files'
 import { refused, succeeded } from './tool'
 import type { Tool, Toolkit, Workplace } from './tool'
 import { textMeant } from './written-text'
@@ -42,7 +42,8 @@ const createDoc = (place: Workplace): Tool => ({
     const text = withoutTitle(textMeant('doc.md', asText(markdown)), name)
     const beside = await filesNamedIn(place, text)
     const id = await place.stage.documents.create(name, text, beside)
-    return succeeded(`Wrote the doc ${id}. The person sees it beside the chat.`, name)
+    const missing = missingIn(text, beside)
+    return succeeded(`Wrote the doc ${id}. The person sees it beside the chat.${missing}`, name)
   },
 })
 

@@ -54,8 +54,8 @@ export const exportRoutes = ({ artifacts }: Stores, previews: Previews) => {
 async function pageAs(format: string, html: string): Promise<string | Buffer | null> {
   if (format === 'pdf') return printed(html)
   if (format === 'html') return html
-  // Much of a page can come from its scripts alone, and its styles say what is drawn, and what is hidden.
-  const isWritten = /<(?:script|svg)\b|\bhidden\b|\bnone\b/i.test(html) && findPrinter() !== ''
+  // Much of a page can come from its scripts alone, and its styles say what is drawn, how large, and what is hidden.
+  const isWritten = /<(?:script|svg|img)\b|\bhidden\b|\bnone\b/i.test(html) && findPrinter() !== ''
   const shown = isWritten ? await finished(html) : html
   return shown === null ? null : textDocument(await pageWords(shown))
 }
