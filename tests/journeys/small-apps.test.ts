@@ -85,6 +85,18 @@ async function answerQuestions(app: JourneyApp): Promise<void> {
   await close(app)
 }
 
+/** Its frame may do neither itself. */
+async function saveAndCopy(app: JourneyApp): Promise<void> {
+  await make(app, 'table.html')
+  expect(await shown(app)).toContain('Nothing taken')
+  await app.press('Tab')
+  await app.press('Enter')
+  const saved = () => readFile(join(app.home, 'home/Downloads/prices.csv'), 'utf8').catch(() => '')
+  await expect.poll(saved, { timeout: 30_000 }).toBe('Bread,Price\nRye,4.80')
+  expect(await shown(app)).toContain('Copied')
+  await close(app)
+}
+
 async function useAll(app: JourneyApp): Promise<void> {
   await make(app, 'habits.html')
   expect(await shown(app)).toContain('No habits yet')
@@ -213,6 +225,7 @@ test(
     await journey('small apps', { home, isSetUp: true, ownModel: address }, async (app) => {
       await listen(app)
       await answerQuestions(app)
+      await saveAndCopy(app)
       await useAll(app)
       // Nobody's power fails at the very moment of a press.
       await wait(500)
