@@ -73,6 +73,27 @@ test('a provider that is busy, or breaks off, in the middle of a task is asked a
   expect(recordsOf(items)[1]?.content).toBe('Nothing is there')
 })
 
+test('of steps that have no more room a model knows what they were, also in files of one line', async () => {
+  const fits = withRoomFor(40_000, true)
+  let read = 0
+  const { say, json, provider } = await startWith((request) => {
+    const answer = fits(request)
+    if ('status' in answer) return answer
+    read += 1
+    const part = calls('read_file', { file: 'long.txt', from: read * 50_000 })
+    return read < 6 ? part : says('Read')
+  })
+  const form = new FormData()
+  const text = 'Rye bread is good. '.repeat(20_000)
+  form.append('files', new Blob([text], { type: 'text/plain' }), 'long.txt')
+  const { list: files } = await json('POST', '/attachments/general/task-1/upload', form)
+  const ids = recordsOf(files).map(({ id }) => id)
+  const events = await say('Read all of it', { conversation: 'task-1', attachment_ids: ids })
+  expect(textOf(events)).toBe('Read')
+  const last = JSON.stringify(provider.seen.at(-1)?.body.messages)
+  expect(last).toContain(String.raw`read_file {\"file\":\"long.txt\",\"from\":50000}: `)
+})
+
 test('an answer that was cut off goes on as often as the person lets it', async () => {
   const cutOff = (content: string) => [piece({ content }), ...finish('length')]
   const { say, json, provider } = await startWith([cutOff('One, '), says('two.'), cutOff('One, ')])

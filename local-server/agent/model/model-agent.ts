@@ -229,6 +229,15 @@ async function runCall(
   return { id, text: told, ok, ...(images && { images }) }
 }
 
+/** A whole file can stand in one line. */
+const LONGEST_OUTLINE = 200
+
+/** What is left of a step when there is no more room for it: what was asked, and how the answer began. */
+function outlineOf({ name, args }: ModelCall, told = ''): string {
+  const [first = ''] = told.slice(0, LONGEST_OUTLINE).split('\n')
+  return `${name} ${JSON.stringify(args).slice(0, LONGEST_OUTLINE)}: ${first}`
+}
+
 function withRound(
   brief: Brief,
   { echo, calls }: Heard,
@@ -241,7 +250,7 @@ function withRound(
     ...(results.length > 0 ? [{ role: 'tool', results: seen } as const] : []),
     ...(added.length > 0 ? [{ role: 'user', text: added.join('\n\n'), images: [] } as const] : []),
   ]
-  const steps = calls.map(({ name }, at) => `${name}: ${results[at]?.text.split('\n')[0] ?? ''}`)
+  const steps = calls.map((call, at) => outlineOf(call, results[at]?.text))
   const wishes = added.map((text) => `The person added: ${text}`)
   return {
     ...brief,
