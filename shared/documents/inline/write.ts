@@ -143,9 +143,20 @@ function writeRuns(runs: readonly InlineRun[], way: Way): string {
 
 /** For comparing: what each character carries, in whatever order its marks lie around it. */
 function textWithMarks(runs: readonly InlineRun[]): string {
+  const targets: string[] = []
+  const known = new Map<string, number>()
+  /** A long target would stand beside each of its letters. */
+  const numberOf = (href: string): number => {
+    const number = known.get(href)
+    if (number !== undefined) return number
+    const target = escapeLinkTarget(href)
+    if (!targets.includes(target)) targets.push(target)
+    known.set(href, targets.indexOf(target))
+    return targets.indexOf(target)
+  }
   const named = runs.map(({ kind, text, marks }) => {
     const names = marks.map((mark) =>
-      typeof mark === 'object' ? `a ${escapeLinkTarget(mark.href)}` : mark,
+      typeof mark === 'object' ? `a ${numberOf(mark.href)}` : mark,
     )
     return { kind, text, names: [...new Set(names)].toSorted().join() }
   })
@@ -155,5 +166,5 @@ function textWithMarks(runs: readonly InlineRun[]): string {
     if (last && last.kind === run.kind && last.names === run.names) last.text += run.text
     else joined.push({ ...run })
   }
-  return JSON.stringify(joined)
+  return JSON.stringify([joined, targets])
 }
