@@ -1,4 +1,4 @@
-import type { Link, Nodes, Parents } from 'mdast'
+import type { Link, Nodes, Parents, Root } from 'mdast'
 import type {} from 'remark-parse'
 import type { Processor } from 'unified'
 
@@ -15,7 +15,16 @@ const NEXT_WORDS = new RegExp(
   'iu',
 )
 
-function cut(link: Link): readonly Nodes[] {
+type Read = (markdown: string) => Root
+
+/** Places count from the beginning of what was read, which is not that of the text. */
+function withoutPlaces<Node extends Nodes>(node: Node): Node {
+  delete node.position
+  if ('children' in node) for (const child of node.children) withoutPlaces(child)
+  return node
+}
+
+function cut(link: Link, read: Read): readonly Nodes[] {
   const [words] = link.children
   const at = link.url.search(NEXT_WORDS)
   if (at < 0 || words?.type !== 'text' || !link.url.endsWith(words.value)) return [link]
@@ -24,16 +33,19 @@ function cut(link: Link): readonly Nodes[] {
   if ((end?.offset ?? 0) - (start?.offset ?? 0) !== words.value.length) return [link]
   const rest = link.url.slice(at)
   const value = words.value.slice(0, -rest.length)
+  const [sentence] = withoutPlaces(read(rest)).children
   return [
     { ...link, url: link.url.slice(0, at), children: [{ type: 'text', value }] },
-    { type: 'text', value: rest },
+    ...(sentence?.type === 'paragraph'
+      ? sentence.children
+      : [{ type: 'text', value: rest } as const]),
   ]
 }
 
-function endAddresses(parent: Parents): void {
+function endAddresses(parent: Parents, read: Read): void {
   const children = parent.children.flatMap((node): readonly Nodes[] => {
-    if (node.type === 'link') return cut(node)
-    if ('children' in node) endAddresses(node)
+    if (node.type === 'link') return cut(node, read)
+    if ('children' in node) endAddresses(node, read)
     return [node]
   })
   parent.children = children as typeof parent.children
@@ -41,12 +53,26 @@ function endAddresses(parent: Parents): void {
 
 /**
  * Ends a bare address where the sentence goes on. Markdown's own rule waits for a blank, which some scripts
- * don't have. It comes before that rule, which then finds the next address.
+ * don't have, and reads nothing until then.
  */
 export function remarkAddressEnds(this: Processor): void {
+  let depth = 0
+  const read: Read = (markdown) => {
+    if (depth === MOST_IN_A_ROW) return { type: 'root', children: [] }
+    depth += 1
+    try {
+      // The parser answers with the root of a tree.
+      return this.parse(markdown) as Root
+    } finally {
+      depth -= 1
+    }
+  }
   const data = this.data()
   data.fromMarkdownExtensions = [
     ...(data.fromMarkdownExtensions ?? []),
-    { transforms: [endAddresses] },
+    { transforms: [(tree) => endAddresses(tree, read)] },
   ]
 }
+
+/** Addresses without a blank between them, each of which is read within the one before. */
+const MOST_IN_A_ROW = 20

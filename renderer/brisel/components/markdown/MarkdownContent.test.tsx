@@ -102,6 +102,11 @@ test.each([
   expect(found).toEqual(links)
 })
 
+test('reads what follows an address at once', () => {
+  const answer = show('官网：https://a.test，电话：**123**。')
+  expect(answer.querySelector('strong')?.textContent).toBe('123')
+})
+
 test('strikes out nothing between two ranges', () => {
   const answer = show('3~5人、7~10日、~~旧~~')
   expect([...answer.querySelectorAll('del')].map(({ textContent }) => textContent)).toEqual(['旧'])
