@@ -56,16 +56,21 @@ export function sheetsOf(text: string, before?: string): readonly Sheet[] {
   })
 }
 
+const LOWEST_HEADING = 8
+const isYear = (number: number) => Number.isInteger(number) && number > 1900 && number < 2100
+
 /** A title above the table is none of its headings, and sums stand out. */
 function looksOf(rows: Part['rows']): readonly RowLook[] {
   const filled = (row: Part['rows'][number]) => row.filter((cell) => cell !== '').length
-  const heading = Math.max(
-    0,
-    rows.findIndex((row) => filled(row) > 1),
-  )
+  const isName = (cell: Typed) =>
+    typeof cell === 'string' ? !isFormula(cell) : typeof cell === 'number' && isYear(cell)
+  const isHeading = (row: Part['rows'][number]) => filled(row) > 1 && row.every(isName)
+  // All rows down to it stay in sight.
+  const heading = rows.slice(0, LOWEST_HEADING).findIndex(isHeading)
+  const isTitled = rows[0] !== undefined && filled(rows[0]) === 1 && heading > 0
   return rows.map((_, row) => {
     if (row === heading) return 'heading'
-    if (row === 0) return 'caption'
+    if (row === 0 && isTitled) return 'caption'
     return isTotal(rows, row) ? 'sum' : 'plain'
   })
 }
