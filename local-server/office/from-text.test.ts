@@ -117,6 +117,7 @@ test('hours that were worked can be counted with', () => {
 test.each([
   ['report.pdf', 'Hello', /cannot be written as text.*\.docx/],
   ['budget.xlsx', 'UEsDBBQABgAIAAAAIQ', /comma-separated/],
+  ['offer.docx', '<h1>Offer</h1><p>Dear Ms Kaya,</p>', /nor HTML.*Markdown/],
 ])('%s is refused in words that say what to do', (name, text, words) => {
   expect(written(name, text)).toMatch(words)
 })

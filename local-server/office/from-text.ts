@@ -76,8 +76,8 @@ export function contentFor(
   }
   const write = WRITERS[ending]
   if (!write) return { ok: true, content: ending === '.csv' ? marked(text) : text }
-  if (/^\s*(UEsDB|PK\W)/.test(text)) {
-    const reason = `Nothing was saved: don't write the bytes of ${name}. ${HOW_TO_WRITE_OFFICE_FILES}`
+  if (NOT_MEANT.test(text)) {
+    const reason = `Nothing was saved: write neither bytes nor HTML for ${name}. ${HOW_TO_WRITE_OFFICE_FILES}`
     return { ok: false, reason }
   }
   if (ending === '.xlsx' && cellsIn(text) > MOST_CELLS) {
@@ -89,6 +89,9 @@ export function contentFor(
 /** Spreadsheet programs read other letters than English ones wrong without this mark. */
 const marked = (text: string) =>
   /^[\0-\x7F]*$/.test(text) || text.startsWith('\uFEFF') ? text : `\uFEFF${text}`
+
+/** What such files hold inside, and pages. */
+const NOT_MEANT = /^\s*(?:UEsDB|PK\W|<(?:!doctype|html|body|h[1-6]|p|table)\b)/i
 
 const MOST_CELLS = 3_000_000
 
