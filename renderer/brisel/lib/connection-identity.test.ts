@@ -12,6 +12,7 @@ test.each([
   ],
   [{ engine: 'postgres', name: 'till', user_label: 'Orders' }, 'Postgres', 'Orders · till'],
   [{ engine: 'postgres', slug: 'till', label: 'Database' }, 'Database', 'till'],
+  [{ engine: 'postgres', name: 'a', label: '倉庫', user_label: '会計' }, '倉庫', '会計 · a'],
   [{ engine: 'google_analytics_4', name: 'a', label: 'GA 4', display_name: 'GA 4' }, 'GA 4', 'a'],
   [{ engine: 'fm_0123456789', name: 'old' }, 'Unrecognized connector', 'old'],
   [{}, 'Unknown', 'unnamed'],

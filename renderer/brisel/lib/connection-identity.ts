@@ -47,7 +47,7 @@ export const inWords = (name: string): string =>
 /** An older version gave its own connectors numbers for names. */
 export const isUnrecognizedEngine = (engine: string): boolean => /^fm_[0-9a-f]{10}$/.test(engine)
 
-const nameKey = (text: string) => text.toLowerCase().replaceAll(/[^a-z0-9]/g, '')
+const nameKey = (text: string) => text.toLowerCase().replaceAll(/[^\p{L}\p{N}]/gu, '')
 
 /** "Google Drive 2" tells nothing that "Google drive" does not. */
 const saysTheSame = (text: string, other: string): boolean =>
