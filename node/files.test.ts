@@ -1,9 +1,10 @@
+import { execFileSync } from 'node:child_process'
 import { existsSync, statSync } from 'node:fs'
 import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
-import { inPassingFolder, plainFileName, writeBeside } from './files'
+import { inPassingFolder, plainFileName, readForeign, writeBeside } from './files'
 
 test.each([
   ['../../etc/passwd', 'passwd'],
@@ -25,6 +26,14 @@ test.each([
 ])('%j becomes a name that Windows can open', (given, name) => {
   expect(plainFileName(given, 'win32')).toBe(name)
   expect(plainFileName(given, 'linux')).toBe(given)
+})
+
+test.skipIf(process.platform === 'win32')('a pipe in a folder keeps nobody waiting', async () => {
+  const pipe = await inPassingFolder(async (folder) => {
+    execFileSync('mkfifo', [join(folder, 'notes.md')])
+    return readForeign(join(folder, 'notes.md'))
+  })
+  expect(pipe).toHaveLength(0)
 })
 
 test('a name of any length can be written, twice', async () => {

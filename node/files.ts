@@ -1,5 +1,5 @@
-import { readFileSync } from 'node:fs'
-import { mkdtemp, readdir, realpath, rm, stat, writeFile } from 'node:fs/promises'
+import { constants, readFileSync } from 'node:fs'
+import { mkdtemp, readdir, readFile, realpath, rm, stat, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { basename, dirname, extname, isAbsolute, join, posix, relative, sep } from 'node:path'
 import { makeFolder, putWhole } from './drafts'
@@ -56,6 +56,16 @@ export function readTextOf(path: string): string | null {
     throw error
   }
 }
+
+/** Windows has no such pipes, and no such word. */
+const { O_RDONLY, O_NONBLOCK = 0 } = constants
+
+/**
+ * Reads a file from a folder that may hold anything. A pipe reads as empty: to wait until somebody writes into it
+ * would keep all others waiting who read something.
+ */
+export const readForeign = (path: string): Promise<Buffer> =>
+  readFile(path, { flag: O_RDONLY | O_NONBLOCK })
 
 export const isFile = (path: string) =>
   stat(path).then(

@@ -1,5 +1,4 @@
-import { readFile } from 'node:fs/promises'
-import { orIfMissing } from '../../../node/files'
+import { orIfMissing, readForeign } from '../../../node/files'
 
 export type TextFile =
   | { readonly kind: 'text'; readonly text: string }
@@ -8,7 +7,7 @@ export type TextFile =
   | { readonly kind: 'other'; readonly text: string }
 
 export async function readTextFile(path: string): Promise<TextFile> {
-  const bytes = await orIfMissing(readFile(path), null)
+  const bytes = await orIfMissing(readForeign(path), null)
   if (!bytes) return { kind: 'none' }
   const text = bytes.toString('utf8')
   const isWhole = !bytes.includes(0) && Buffer.from(text).equals(bytes)
