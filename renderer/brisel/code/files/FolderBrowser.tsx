@@ -1,6 +1,7 @@
 import { useTexts } from '../../../lib/i18n'
 import { Icon } from '../../../ui'
 import type { WorkspaceEntry } from '../../api/coding/operations/files'
+import { visibleText } from '../../lib/hidden-characters'
 import type { FilePlace } from './use-open-file'
 import './files.css'
 
@@ -53,11 +54,11 @@ export function FolderBrowser(props: FolderBrowserProps) {
               key={entry.path}
               type="button"
               className="files-entry"
-              title={entry.name}
+              title={visibleText(entry.name)}
               onClick={() => (isFolder ? onOpenFolder(entry.path) : onOpenFile(entry))}
             >
               <Icon of={isFolder ? 'folder' : 'code'} size={14} />
-              <span className="cut">{entry.name}</span>
+              <span className="cut">{visibleText(entry.name)}</span>
               {isFolder && <Icon of="chevRight" size={12} />}
             </button>
           )

@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent } from 'react'
 import { diagnostic } from '../../../../shared/diagnostics'
+import { plainName } from '../../../../shared/plain-name'
 import { useTexts } from '../../../lib/i18n'
 import { messageOf } from '../../../lib/message-of'
 import { onEvent } from '../../../lib/page/on-event'
@@ -184,7 +185,7 @@ function ProjectFileRow({ project, file, hasTwin, onChanged, onError }: ProjectF
   return (
     <RailRow
       icon={fileIcon(/\.[^./]+$/.exec(path)?.[0] ?? '')}
-      title={isInstructions(file) ? t('rail.context.instructions') : nameOf(file)}
+      title={isInstructions(file) ? t('rail.context.instructions') : plainName(nameOf(file))}
       isFileName={!isInstructions(file)}
       lines={[hasTwin && !isInstructions(file) ? folder : null]}
       tooltip={size > 0 ? `${path} · ${Math.ceil(size / 1024)} KB` : path}
