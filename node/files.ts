@@ -57,15 +57,14 @@ export function readTextOf(path: string): string | null {
   }
 }
 
-/** Windows has no such pipes, and no such word. */
-const { O_RDONLY, O_NONBLOCK = 0 } = constants
+/** Windows has no such pipes, and Node no such word there, which then counts as nothing. */
+const AT_ONCE = constants.O_RDONLY | constants.O_NONBLOCK
 
 /**
  * Reads a file from a folder that may hold anything. A pipe reads as empty: to wait until somebody writes into it
  * would keep all others waiting who read something.
  */
-export const readForeign = (path: string): Promise<Buffer> =>
-  readFile(path, { flag: O_RDONLY | O_NONBLOCK })
+export const readForeign = (path: string): Promise<Buffer> => readFile(path, { flag: AT_ONCE })
 
 export const isFile = (path: string) =>
   stat(path).then(
