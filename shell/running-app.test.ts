@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { cpSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
@@ -13,6 +13,12 @@ test('the first app of a folder hears of the later ones, until it leaves', async
   const leave = await claimFolder(folder, () => (calls += 1))
   expect(await claimFolder(folder, () => {})).toBeNull()
   expect(await claimFolder(folder, () => {})).toBeNull()
+  const copy = `${folder}-copy`
+  cpSync(folder, copy, { recursive: true })
+  onTestFinished(() => rmSync(copy, { recursive: true }))
+  const leaveCopy = await claimFolder(copy, () => {})
+  expect(leaveCopy).not.toBeNull()
+  leaveCopy?.()
   expect(calls).toBe(2)
   leave?.()
   const leaveToo = await claimFolder(folder, () => {})

@@ -3,6 +3,7 @@ import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { connect, createServer } from 'node:net'
 import { dirname, join } from 'node:path'
 import { text } from 'node:stream/consumers'
+import { folderNumber } from './folder-number'
 import { listenOnLoopback } from './loopback'
 import type { Off } from './types'
 
@@ -20,8 +21,9 @@ export async function claimFolder(userData: string, onCalled: () => void): Promi
 
 /** The words in the file prove that the caller may read it, so no other person can call. */
 async function callApp(file: string): Promise<boolean> {
-  const [port, words] = readText(file).split(' ')
-  if (!words) return false
+  const [port, words, folder] = readText(file).split(' ')
+  // Older versions name no folder.
+  if (!words || (folder && folder !== folderNumber(dirname(file)))) return false
   const socket = connect(Number(port), '127.0.0.1')
   socket.setTimeout(answerMs, () => socket.destroy())
   socket.end(words)
@@ -52,12 +54,12 @@ async function answerCalls(file: string, onCalled: () => void): Promise<Off> {
     mkdirSync(dirname(file), { recursive: true, mode: 0o700 })
     // Nobody else has a use for the name: whatever is left there can go.
     rmSync(file, { recursive: true, force: true })
-    writeFileSync(file, `${port} ${words}`, { mode: 0o600 })
+    writeFileSync(file, `${port} ${words} ${folderNumber(dirname(file))}`, { mode: 0o600 })
   } catch {
     // A full disk keeps the app from being found, not from running.
   }
   return () => {
-    if (readText(file).endsWith(words)) rmSync(file, { force: true })
+    if (readText(file).includes(words)) rmSync(file, { force: true })
     server.close()
   }
 }

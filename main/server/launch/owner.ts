@@ -6,6 +6,7 @@ import { briselHome } from '../../home/brisel-home'
 import { makePrivateFolder } from '../../home/claims'
 import { listOrgSegments } from '../../home/org-stores'
 import { replaceFileSync } from '../../../node/write-file-atomic'
+import { isCopiedHome } from './last-server'
 import { currentStores, orgSegment, type Stores } from './stores'
 
 /**
@@ -17,7 +18,7 @@ let cached: { readonly home: string; readonly secret: string } | null = null
 function readOrCreateSecret(home: string): string {
   const path = join(home, '.server_owner')
   try {
-    const stored = readFileSync(path, 'utf8').trim()
+    const stored = isCopiedHome() ? '' : readFileSync(path, 'utf8').trim()
     // Whatever else stands there would reach the server's environment, and might keep it from starting.
     if (/^[0-9a-f]{32}$/.test(stored)) return stored
   } catch {
