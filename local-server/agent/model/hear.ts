@@ -54,7 +54,7 @@ export async function hear(
   let shown = 0
   const isWritingFile = () => isCallHidden || runs.size > calls.length
   const waiting = setTimeout(() => {
-    if (!isWritingFile()) stage.emit(modelWait)
+    if (!isWritingFile()) stage.emit(waitFor('model_wait'))
   }, WAIT_TOLD_AFTER_MS)
   const writing = setInterval(() => {
     if (isWritingFile()) stage.emit(signOfLife)
@@ -124,8 +124,9 @@ const usageEvent = (usage: Usage, { model, connection }: ModelRequest) => ({
   is_included: connection.type === 'quorl_cloud',
 })
 
-const modelWait = {
+/** Tells the person what the agent waits for. */
+export const waitFor = (phase: 'rate_limited' | 'model_wait') => ({
   type: 'response.in_progress',
   thought_role: 'thought.progress',
-  phase: 'model_wait',
-} as const
+  phase,
+})

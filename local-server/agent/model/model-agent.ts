@@ -12,7 +12,7 @@ import type { Brief } from './brief'
 import { whoIs } from '../../models/connections'
 import type { Connection } from '../../models/connections'
 import { serversCutShort } from './fewer-tools'
-import { hear } from './hear'
+import { hear, waitFor } from './hear'
 import type { Heard } from './hear'
 import { shownFiles } from './made-files'
 import { makeDo, withoutItsPictures } from './make-do'
@@ -119,17 +119,13 @@ async function hearPatiently(
       const pause = isBusy ? pauseAfter(error, attempt) : null
       if (!isBusy || pause === null) throw error
       stage.takeBack(stage.written().length - length)
-      stage.emit(waitFor(error))
+      stage.emit(waitFor(error.code === 'rate_limited' ? error.code : 'model_wait'))
       await wait(pause, undefined, { signal: stage.signal })
+      // Ends with the model's first word.
+      stage.emit(waitFor('model_wait'))
     }
   }
 }
-
-const waitFor = ({ code }: ProviderError) => ({
-  type: 'response.in_progress',
-  thought_role: 'thought.progress',
-  phase: code === 'rate_limited' ? code : 'model_wait',
-})
 
 /** Asks with less where the model's server refuses what there is, and tells with what it went. */
 async function hearWithin(

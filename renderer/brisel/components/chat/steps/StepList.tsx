@@ -103,7 +103,11 @@ function LiveHead({ list, isOpen }: { readonly list: StepListProps; readonly isO
     <>
       <WorkingIndicator slotId={slotId} />
       {isOpen || list.isAnswering ? (
-        <ElapsedTime startedAt={startedAt && startedAt + personsTime(steps)} />
+        <>
+          <ElapsedTime startedAt={startedAt && startedAt + personsTime(steps)} />
+          {/* A model thinks for seconds, a limit lasts for up to a minute. */}
+          {currentThought?.kind === 'rate_limited' && <span className="cut">{wait.trim()}</span>}
+        </>
       ) : (
         <span className="cut">{label}</span>
       )}
