@@ -6,7 +6,7 @@ import { presentation } from './presentation'
 import { sheetsOf, unknownIn } from './sheets-from-text'
 import { slidesOf } from './slides-from-text'
 import { spreadsheet } from './spreadsheet'
-import { settledMarkdown } from './settled-markdown'
+import { linesOf, settledMarkdown } from './settled-markdown'
 import { withoutMarkup } from './without-markup'
 
 /** What a model writes is text. This says how it becomes the kind of file that a name asks for. */
@@ -76,7 +76,7 @@ export function contentFor(
   }
   const write = WRITERS[ending]
   if (!write) return { ok: true, content: ending === '.csv' ? marked(text) : text }
-  if (NOT_MEANT.test(text)) {
+  if (/^\s*(UEsDB|PK\W)/.test(text) || isPage(text)) {
     const reason = `Nothing was saved: write neither bytes nor HTML for ${name}. ${HOW_TO_WRITE_OFFICE_FILES}`
     return { ok: false, reason }
   }
@@ -90,8 +90,11 @@ export function contentFor(
 const marked = (text: string) =>
   /^[\0-\x7F]*$/.test(text) || text.startsWith('\uFEFF') ? text : `\uFEFF${text}`
 
-/** What such files hold inside, and pages. */
-const NOT_MEANT = /^\s*(?:UEsDB|PK\W|<(?:!doctype|html|body|h[1-6]|p|table)\b)/i
+/** Tags that only say how some words look are left out later. */
+const isPage = (text: string): boolean =>
+  linesOf(text).some(
+    (line) => !line.isCode && /^\s*<(?:!doctype|html|body|h[1-6]|table|li)\b/i.test(line.text),
+  )
 
 const MOST_CELLS = 3_000_000
 
