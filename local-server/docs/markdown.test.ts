@@ -27,6 +27,7 @@ test.each([
     '1. Install:\n   ```\n   npm i\n   ```\n2. Start',
     '1. Install:\n\n```\nnpm i\n```\n\n2. Start',
   ],
+  ['steps with a text between them', '1. Mix\n\nWait.\n\n2. Bake', '1. Mix\n\nWait.\n\n2. Bake'],
   [
     'a logo with a width, and looks',
     '<img src="logo.png" alt="Logo" width="80">\n\n<u>Dear</u> <your name>,',

@@ -34,7 +34,10 @@ export function blocksOf(markdown: string, isInList = false): readonly DocBlock[
   const root = parser.parse(flattenDeepNesting(settledMarkdown(markdown))) as Root
   const [first] = root.children
   if (isInList && first?.type === 'list') first.start = 1
-  return root.children.flatMap(blockOf)
+  const inWords = countedInWords(root.children)
+  return root.children.flatMap((node) =>
+    node.type === 'list' ? listBlocks(node, 0, !inWords.has(node)) : blockOf(node),
+  )
 }
 
 /** Items of an inner list, as `read_doc` shows them by themselves. To markdown they are code. */
@@ -89,9 +92,12 @@ function blockOf(node: RootContent): readonly DocBlock[] {
 const isGap = (node: PhrasingContent): boolean =>
   node.type === 'break' || (node.type === 'text' && node.value.trim() === '')
 
-function listBlocks(list: List, depth: number): readonly DocBlock[] {
+function listBlocks(
+  list: List,
+  depth: number,
+  isCounted = depth > 0 || canBeCounted(list),
+): readonly DocBlock[] {
   const indent = Math.min(depth, DEEPEST_INDENT)
-  const isCounted = depth > 0 || canBeCounted(list)
   return list.children.flatMap((item, place) => [
     isCounted ? itemBlock(list, item, indent) : numberedText(list, item, place),
     ...item.children.flatMap((child, at) => {
@@ -108,6 +114,19 @@ const canBeCounted = ({ ordered, start, children }: List): boolean =>
     children
       .slice(0, -1)
       .every((item) => item.children.slice(1).every(({ type }) => type === 'list')))
+
+/** The lists whose numbers have to be written out, with those that lead up to them. */
+function countedInWords(nodes: readonly RootContent[]): ReadonlySet<RootContent> {
+  const found = new Set<RootContent>()
+  let next: List | null = null
+  for (const node of nodes.toReversed()) {
+    if (node.type !== 'list' || node.ordered !== true) continue
+    const leadsOn = (node.start ?? 1) + node.children.length === next?.start && found.has(next)
+    if (leadsOn || !canBeCounted(node)) found.add(node)
+    next = node
+  }
+  return found
+}
 
 const numberedText = ({ start }: List, item: ListItem, place: number): DocBlock =>
   createBlock('paragraph', { text: `${(start ?? 1) + place}. ${textOf(item)}` })

@@ -1,9 +1,10 @@
 import { useCallback, useEffect, useId, useRef, useState } from 'react'
 import { onAnswer } from '../../../../lib/on-answer'
+import { withoutLooks } from '../../../../../shared/markup-tags'
 import { diagnostic } from '../../../../../shared/diagnostics'
 import { ChartError, ChartLoading } from './ChartBlockFrame'
 import { readChartTheme, useThemeVersion } from './chart-theme'
-import { DIAGRAM_LIMITS } from './diagram-spec'
+import { DIAGRAM_LIMITS, withQuotedLabels } from './diagram-spec'
 import { diagramStyles, diagramThemeVariables } from './diagram-theme'
 import './charts.css'
 
@@ -70,7 +71,12 @@ async function renderDiagram(source: string, owner: string, width: number): Prom
       themeCSS: diagramStyles(theme),
       maxTextSize: DIAGRAM_LIMITS.maxBytes,
     })
-    const { svg } = await mermaid.render(id, source)
+    const isRight = async (text: string) =>
+      (await mermaid.parse(text, { suppressErrors: true })) !== false
+    const mended = withQuotedLabels(source)
+    const isMended = mended !== source && !(await isRight(source)) && (await isRight(mended))
+    // Labels are drawn as plain words.
+    const { svg } = await mermaid.render(id, withoutLooks(isMended ? mended : source))
     const readable = withReadableLabels(svg)
     remember(key, readable)
     return readable

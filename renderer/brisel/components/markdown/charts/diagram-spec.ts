@@ -35,6 +35,17 @@ export function countDiagramNodes(text: string): number {
   return new Set(nodes).size
 }
 
+const NOT_CLOSED =
+  /(?<=[\p{L}\p{N}_])(?:\[(?![[(/\\"])([^\]\n]*)\]|\{(?![{"])([^}\n]*)\})|\|(?!")([^|\n]*)\|/gu
+
+/** Models leave out the quotes that a label with brackets needs: A[Start (now)]. */
+export const withQuotedLabels = (source: string): string =>
+  source.replaceAll(NOT_CLOSED, (whole: string, ...labels: readonly (string | undefined)[]) => {
+    const label = labels.slice(0, 3).find((one) => one !== undefined) ?? ''
+    if (!/["(){}[\]]/.test(label)) return whole
+    return `${whole.charAt(0)}"${label.replaceAll('"', '#quot;')}"${whole.slice(-1)}`
+  })
+
 export type DiagramSpec =
   | { readonly source: string; readonly error?: undefined }
   | { readonly error: string }

@@ -3,7 +3,7 @@ import { sharedTranslator } from '../../../../lib/i18n'
 import { contrastRatio } from '../../../../lib/look/colour'
 import { chartIntentError, parseChartSpec } from './chart-spec'
 import { readChartTheme, themeChartConfig } from './chart-theme'
-import { countDiagramNodes, parseDiagramSpec } from './diagram-spec'
+import { countDiagramNodes, parseDiagramSpec, withQuotedLabels } from './diagram-spec'
 import { diagramColours } from './diagram-theme'
 
 const t = sharedTranslator('chat')
@@ -100,6 +100,13 @@ describe('a diagram', () => {
     ['participant Alice\nAlice->>Bob: hi Carol', 2],
   ])('%j names so many things', (lines, count) => {
     expect(countDiagramNodes(`graph TD\n${lines}`)).toBe(count)
+  })
+
+  test('has quotes around labels with brackets', () => {
+    const written = 'graph TD\nA[Start (now)] -->|yes (x)| B{OK (so far)?} --> C[(Sales)]'
+    expect(withQuotedLabels(written)).toBe(
+      'graph TD\nA["Start (now)"] -->|"yes (x)"| B{"OK (so far)?"} --> C[(Sales)]',
+    )
   })
 
   const chain = (length: number): string =>
