@@ -1,6 +1,6 @@
-import { isAbsolute, relative } from 'node:path'
+import { isAbsolute, join, relative } from 'node:path'
 import { asText } from '../../../shared/json'
-import { freeName, inside, isFile } from '../../../node/files'
+import { freeName, inside, isFile, isFolder } from '../../../node/files'
 import { listFolder } from '../../store/folder-listing'
 import type { Workplace } from './tool'
 
@@ -28,35 +28,53 @@ export const asTyped = (name: string) => name.normalize('NFC').replaceAll(/\s/g,
 export async function fileInFolders(place: Workplace, named: string): Promise<string | null> {
   const file = await fileAt(place, named)
   if (file || /^[!-~]*$/.test(named)) return file
-  const paths = (await listFolders(place)).flatMap((folder) => folder.paths)
+  const paths = (await listFolders(place, Infinity)).flatMap((folder) => folder.paths)
   const alike = paths.find((path) => asTyped(path) === asTyped(named))
   return alike === undefined ? null : fileAt(place, alike)
 }
 
-async function fileAt(place: Workplace, named: string): Promise<string | null> {
+async function fileAt(place: Workplace, named: string, isThere = isFile): Promise<string | null> {
   for (const { name, path } of foldersOf(place)) {
     const isBelow = name === '' || named.startsWith(`${name}/`)
     const within = isAbsolute(named)
       ? relative(path, named)
       : named.slice(name === '' ? 0 : name.length + 1)
     const file = isAbsolute(named) || isBelow ? await inside(path, within) : null
-    if (file && (await isFile(file))) return file
+    if (file && (await isThere(file))) return file
   }
   return null
 }
 
-/** The paths of all files below the folders, by folder. */
-export const listFolders = (place: Workplace) =>
+/** What lies in the folders, by folder. */
+export const listFolders = (place: Workplace, most: number) =>
   Promise.all(
-    foldersOf(place).map(async ({ name, path }) => {
-      const { files } = await listFolder(path)
-      const shown = files.filter((file) => !file.is_dir && !(name === '' && isApart(file.path)))
-      return {
-        name,
-        paths: shown.map((file) => (name === '' ? file.path : `${name}/${file.path}`)),
-      }
-    }),
+    foldersOf(place).map(async ({ name, path }) => ({
+      name,
+      paths: await pathsBelow(path, name, most),
+    })),
   )
 
-/** What was made lies in a folder of its own, and is listed by its titles. */
-const isApart = (path: string) => path.startsWith('artifacts/') || path.startsWith('.')
+/** The same for one of the folders, or one in them, by its path there. */
+export async function listFolderIn(
+  place: Workplace,
+  named: string,
+  most: number,
+): Promise<readonly string[]> {
+  const own = foldersOf(place).find(({ name }) => name === named)?.path
+  const path = own ?? (await fileAt(place, named, isFolder))
+  return path === null ? [] : pathsBelow(path, named, most)
+}
+
+/** All files, or of more than so many the uppermost, with the folders beside them. */
+async function pathsBelow(folder: string, name: string, most: number) {
+  // What was made lies in a folder of its own, and is listed by its titles.
+  const apart = name === '' ? [join(folder, 'artifacts')] : []
+  const { files, truncated } = await listFolder(folder, new Set(apart))
+  const listed = files.filter(({ path }) => name !== '' || !path.startsWith('.'))
+  const all = listed.filter((file) => !file.is_dir)
+  const isLong = most < Infinity && (truncated || all.length > most)
+  const shown = isLong ? listed.filter(({ path }) => !path.includes('/')) : all
+  return shown.map(({ path, is_dir: isFolderToo }) =>
+    [name, isFolderToo ? `${path}/` : path].filter((part) => part !== '').join('/'),
+  )
+}

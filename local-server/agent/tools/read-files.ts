@@ -6,7 +6,7 @@ import { readAsText } from '../../reading/read-file'
 import { findSkill } from '../../store/skills'
 import { textsIn } from '../texts/texts'
 import { artifactsHere, findArtifact } from './find-artifact'
-import { fileInFolders, listFolders } from './folders'
+import { fileInFolders, listFolderIn, listFolders } from './folders'
 import { attachedFile } from './named-files'
 import { refused, succeeded } from './tool'
 import type { Toolkit, Workplace } from './tool'
@@ -22,11 +22,16 @@ export const readFiles: Toolkit = (place) => [
     parameters: {
       type: 'object',
       properties: {
-        folder: { type: 'string', description: 'One of the folders. Leave it out for all.' },
+        folder: {
+          type: 'string',
+          description: 'One of the folders, or a path in them. Leave it out for all.',
+        },
+        words: { type: 'string', description: 'Lists only what has these in its name or title' },
       },
     },
     label: textsIn(place.task.locale).steps.readFile,
-    run: async ({ folder }) => succeeded(await listFiles(place, asText(folder)), asText(folder)),
+    run: async ({ folder, words }) =>
+      succeeded(await listFiles(place, asText(folder), asText(words)), asText(folder)),
   },
   {
     name: 'read_file',
@@ -49,7 +54,7 @@ export const readFiles: Toolkit = (place) => [
       if (skill) return succeeded(asText(skill.declarative), shownName)
       const paths = await pathsOf(place, named)
       const [path] = paths
-      if (!path) return refused(`There is no file ${shownName}. ${await listFiles(place, '')}`)
+      if (!path) return refused(`There is no file ${shownName}. ${await listFiles(place)}`)
       const reading = await readAsWritten(path, place.task.locale)
       if (reading.kind !== 'text')
         return refused(`${shownName} holds nothing that can be read as text.`)
@@ -91,16 +96,17 @@ async function whatItShows({ task }: Workplace, paths: readonly string[]) {
   return parts.join('')
 }
 
-async function listFiles(place: Workplace, folder: string): Promise<string> {
+async function listFiles(place: Workplace, folder = '', words = ''): Promise<string> {
   const { task } = place
-  const folders = await listFolders(place)
+  const wanted = words.toLowerCase().match(/\S+/g) ?? []
+  const fits = (line: string) => wanted.every((word) => line.toLowerCase().includes(word))
+  const listed = (title: string, lines: readonly string[]) => listOf(title, lines.filter(fits))
+  const most = wanted.length > 0 ? Infinity : MOST_LISTED
   if (folder !== '') {
-    const paths = folders.flatMap(({ paths: all }) => all)
-    return listed(
-      `In ${folder}`,
-      paths.filter((path) => path.startsWith(`${folder}/`)),
-    )
+    const named = folder.replace(/\/+$/, '')
+    return listed(`In ${named}`, await listFolderIn(place, named, most))
   }
+  const folders = await listFolders(place, most)
   const made = (await artifactsHere(place)).map(
     ({ title, file, id }) => `${title}: ${file}, id ${id}`,
   )
@@ -117,7 +123,7 @@ async function listFiles(place: Workplace, folder: string): Promise<string> {
   ].join('\n\n')
 }
 
-const listed = (title: string, lines: readonly string[]) => {
+const listOf = (title: string, lines: readonly string[]) => {
   const more = lines.length > MOST_LISTED ? [`and ${lines.length - MOST_LISTED} more`] : []
   const shown = lines.length > 0 ? [...lines.slice(0, MOST_LISTED), ...more] : ['nothing']
   return `${title}:\n${shown.map((line) => `- ${line}`).join('\n')}`
