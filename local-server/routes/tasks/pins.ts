@@ -1,9 +1,10 @@
 import { asText } from '../../../shared/json'
 import { json, refuse } from '../../../node/http/replies'
 import { route } from '../../../node/http/router'
+import type { Item } from '../../../node/collection'
 import type { Stores } from '../../stores'
 
-export const pinRoutes = ({ pins }: Stores) => {
+export const pinRoutes = ({ pins, conversations }: Stores) => {
   const pin = (type: string, item: string, title: string) => {
     const id = `${type}:${item}`
     const known = pins.get(id)
@@ -11,8 +12,14 @@ export const pinRoutes = ({ pins }: Stores) => {
     return pins.put({ id, item_type: type, item_id: item, title, created_at })
   }
 
+  /** A task may have another name since. */
+  const named = (known: Item) => {
+    const title = conversations.get(asText(known.item_id))?.title
+    return title ? { ...known, title } : known
+  }
+
   return [
-    route('GET /pins', () => json({ pins: pins.all() })),
+    route('GET /pins', () => json({ pins: pins.all().map(named) })),
     route('POST /pins', async (call) => {
       const { item_type: type, item_id: item, title } = await call.json()
       if (asText(item) === '') return refuse(400, 'It is not said what to pin.')

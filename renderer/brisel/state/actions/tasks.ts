@@ -54,8 +54,10 @@ export async function unpinTask(id: string): Promise<void> {
 
 export async function renameTask(id: string, given: string): Promise<void> {
   const title = given.trim()
-  if (title !== '')
-    await changeWithServer(id, { title }, (known) => renameConversation(known, title))
+  if (title === '') return
+  await changeWithServer(id, { title }, (known) => renameConversation(known, title))
+  // A pinned task may be older than the list goes.
+  if (!findTask(id)) await reloadPins()
 }
 
 type TaskPicks = Pick<
