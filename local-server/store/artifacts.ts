@@ -9,6 +9,7 @@ import { freeName, inside, namesIn, orIfMissing, plainFileName, writeWhole } fro
 import { oneAtATime } from '../../shared/turns'
 import { putBeside } from './beside'
 import type { FileBeside } from './beside'
+import { openChangeTimes } from './change-times'
 import { openPageContent } from './page-content'
 import type { PageContent } from './page-content'
 import { sharedFields } from './shared-pages'
@@ -114,6 +115,7 @@ export function openArtifacts(
 ): Artifacts {
   const collection = openCollection<Artifact>(root, 'artifacts')
   const pageContent = openPageContent(root)
+  const changeTimes = openChangeTimes()
   const inTurn = oneAtATime()
   const versionsOf = ({ id }: Artifact) => join(root, 'revisions', id)
   const fileOfRevision = (artifact: Artifact, { id }: Revision) => join(versionsOf(artifact), id)
@@ -194,13 +196,12 @@ export function openArtifacts(
     if (leftover !== undefined) void inTurn(() => removeLeftover(id))
   }
 
-  async function record(artifact: Artifact): Promise<JsonRecord> {
+  /** @param mtimeMs when its file was changed, 0 where there is none */
+  function recordOf(artifact: Artifact, mtimeMs: number): JsonRecord {
     const { id, slug, title, type, display, folder, file, originConversationId } = artifact
     const { receivedFrom } = artifact
     const { id: projectId, name: projectName } = projects.of(artifact)
     const path = join(folder, file)
-    // One file that cannot be looked at hides no others.
-    const changed = await stat(path).catch(() => null)
     const draft = `/api/v1/artifacts/drafts/${projectId}/${id}/${encodeURIComponent(file)}`
     // An app with a server of its own is only there while that runs.
     const address = isLiveApp(artifact) ? {} : { serveUrl: draft, draftUrl: draft }
@@ -227,11 +228,13 @@ export function openArtifacts(
       originConversationId,
       ...(receivedFrom && { receivedFrom }),
       createdAt: artifact.createdAt,
-      mtime: Math.round(changed?.mtimeMs ?? 0),
-      updated: changed?.mtime.toISOString() ?? artifact.createdAt,
+      mtime: Math.round(mtimeMs),
+      updated: mtimeMs > 0 ? new Date(mtimeMs).toISOString() : artifact.createdAt,
       capabilities: { role: 'owner', canEdit: true, canDelete: true },
     }
   }
+
+  const pathOf = ({ folder, file }: Artifact) => join(folder, file)
 
   return {
     pageContent,
@@ -240,14 +243,28 @@ export function openArtifacts(
         const { id, isHidden } = projects.of(item)
         return projectId === undefined ? !isHidden : id === projectId
       })
-      const records = await Promise.all(items.map(record))
+      const times = await Promise.all(
+        [...new Set(items.map((item) => projects.of(item)))].map((project) =>
+          changeTimes(
+            project.path,
+            items.filter((item) => projects.of(item) === project).map(pathOf),
+          ),
+        ),
+      )
+      const changed = new Map(times.flatMap((one) => [...one]))
+      const records = items.map((item) =>
+        recordOf(item, changed.get(pathOf(item)) ?? Date.parse(item.createdAt)),
+      )
       // What was deleted outside the app is gone; its record must not pretend otherwise.
       return records
         .filter(({ mtime }) => Number(mtime) > 0)
         .sort((a, b) => Number(b.mtime) - Number(a.mtime))
     },
     all: () => collection.all(),
-    record,
+    async record(artifact) {
+      const info = await stat(pathOf(artifact)).catch(() => null)
+      return recordOf(artifact, info?.mtimeMs ?? 0)
+    },
     find: (key) =>
       collection.get(key.replaceAll('-', '').toLowerCase()) ??
       collection.all().find(({ slug }) => slug === key),
