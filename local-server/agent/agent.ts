@@ -29,6 +29,8 @@ export interface Task {
   readonly files: readonly string[]
   readonly model: string | null
   readonly effort: string | null
+  /** Nobody is there who could try again. */
+  readonly isUnattended?: boolean
   /** Another model has the same task: the person looks at what both make of it. */
   readonly isCompared?: boolean
   /** The app's language, for what the agent says on its own account. */

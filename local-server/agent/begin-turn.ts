@@ -24,6 +24,7 @@ interface Request {
   readonly asDocument?: boolean
   readonly docContext?: JsonRecord
   readonly browserOff?: boolean
+  readonly isUnattended?: boolean
   readonly locale?: SupportedLocale
 }
 
@@ -38,6 +39,7 @@ export async function beginTurn(
     asDocument = false,
     docContext,
     browserOff,
+    isUnattended = false,
     locale = SOURCE_LOCALE,
   }: Request,
 ): Promise<LiveTurn> {
@@ -75,6 +77,7 @@ export async function beginTurn(
     projectFolder: stores.projects.of(conversation).path,
     files: artifacts.madeIn(conversation.id).map(({ folder, file }) => join(folder, file)),
     model: conversation.model,
+    isUnattended,
     isCompared: stores.projects.of(conversation).isHidden === true,
     effort: conversation.reasoningEffort,
     locale,

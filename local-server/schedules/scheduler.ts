@@ -49,7 +49,8 @@ export async function openScheduler(stores: Stores, turns: Turns): Promise<Sched
       disabledConnections: schedule.disabledConnections,
       scheduledId: schedule.id,
     })
-    const request = { input: schedule.prompt, locale: schedule.locale }
+    const { prompt: input, locale } = schedule
+    const request = { input, locale, isUnattended: !isManual }
     const turn = await beginTurn(stores, turns, conversation, request).catch(
       async (error: unknown) => {
         await conversations.remove(conversation.id)

@@ -103,7 +103,8 @@ const failure = ({ code, message, more }: ProviderError, model: string): Outcome
 
 /**
  * Asks again after a while where a provider is busy in the middle of a task: its steps would be lost, or taken
- * twice. At the beginning the person is told at once.
+ * twice. At the beginning a person is told at once, and one who isn't there finds it done: a computer that wakes for
+ * a planned task is online only seconds later.
  */
 async function hearPatiently(
   brief: Brief,
@@ -115,7 +116,8 @@ async function hearPatiently(
     try {
       return await hearWithin(brief, requestWith, stage)
     } catch (error) {
-      const isBusy = error instanceof ProviderError && brief.rounds.length > 0
+      const hasTime = brief.rounds.length > 0 || brief.task.isUnattended === true
+      const isBusy = error instanceof ProviderError && hasTime
       const pause = isBusy ? pauseAfter(error, attempt) : null
       if (!isBusy || pause === null) throw error
       stage.takeBack(stage.written().length - length)
