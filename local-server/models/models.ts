@@ -24,19 +24,29 @@ export async function defaultModel(connection: Connection): Promise<string> {
 }
 
 const REMEMBERED_MS = 300_000
-const lists = new Map<
-  string,
-  { readonly at: number; readonly models: Promise<readonly string[]> }
->()
+/** A server that doesn't answer may be starting, or the network. */
+const MISSED_MS = 10_000
+
+interface KnownList {
+  readonly models: Promise<readonly string[]>
+  until: number
+}
+const lists = new Map<string, KnownList>()
 
 /** What a provider told lately. It is asked for each turn of a picked model. */
 export function knownModels(connection: Connection): Promise<readonly string[]> {
   const id = `${connection.baseUrl} ${connection.key}`
   const known = lists.get(id)
-  if (known && Date.now() - known.at < REMEMBERED_MS) return known.models
-  const models = listModels(connection).catch(() => [])
-  lists.set(id, { at: Date.now(), models })
-  return models
+  if (known && Date.now() < known.until) return known.models
+  const list: KnownList = {
+    until: Date.now() + REMEMBERED_MS,
+    models: listModels(connection).catch(() => {
+      list.until = Date.now() + MISSED_MS
+      return []
+    }),
+  }
+  lists.set(id, list)
+  return list.models
 }
 
 /** People who have set up several providers may pick a model of any of them. */

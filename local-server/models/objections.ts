@@ -1,12 +1,15 @@
 import { ProviderError } from './model'
 import type { ModelRequest } from './model'
 
+/** For some models, or for their tools. */
+export const ONLY_RESPONSES = /\bv1\/responses\b/
+
 /** What some servers refuse in a request, told by the words of their refusal. */
 const OBJECTIONS = {
   /** To be asked for what an answer took. */
   counts: /stream_options/,
-  /** This protocol, for some models or for their tools. */
-  completions: /\bv1\/responses\b/,
+  /** This protocol. */
+  completions: ONLY_RESPONSES,
   effort: /reasoning_effort/,
   /** Their own thoughts, when they come back. */
   thoughts: /reasoning\w*.*(unsupported|not permitted|unknown|remove)/i,

@@ -4,6 +4,7 @@ import { whoIs } from './connections'
 import type { Connection } from './connections'
 import { messagesHeaders, messagesUrl } from './messages-api'
 import { defaultModel, knownModels } from './models'
+import { ONLY_RESPONSES } from './objections'
 import { readRefusal } from './refusals'
 import { send } from './wire'
 
@@ -40,6 +41,8 @@ export async function probe(connection: Connection, model: string): Promise<Prob
     const answer = await response.text()
     if (response.ok) return { status: 'ok', detail: '' }
     const { message } = readRefusal(answer)
+    // Known there, and asked in that protocol from the first message on.
+    if (ONLY_RESPONSES.test(message)) return { status: 'ok', detail: '' }
     const isAboutModel = response.status === 404 && /model/i.test(message)
     const names = isAboutModel ? (await knownModels(connection)).slice(0, MOST_NAMED) : []
     // The page has its own words for a bare number.
