@@ -1,5 +1,6 @@
-import { useRef, useState } from 'react'
+import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { useTexts } from '../../../lib/i18n'
+import { useIsNear } from '../../../lib/page/use-is-near'
 import { useStore } from '../../../lib/store'
 import { Callout, IconButton, SegmentedControl } from '../../../ui'
 import { inOrder, isOpenThread, type Thread } from '../../lib/comments/thread'
@@ -35,6 +36,9 @@ const fits = (thread: Thread, filter: Filter): boolean => {
   return isOpenThread(thread) === (filter === 'open')
 }
 
+/** Anybody can write below a public page, and as much as they like. More are drawn as somebody comes near. */
+const DRAWN_AT_ONCE = 100
+
 /** All that was said about an artifact, and a field to say more. */
 export function CommentsPanel(props: CommentsPanelProps) {
   const { comments, onClose, onPost } = props
@@ -42,6 +46,7 @@ export function CommentsPanel(props: CommentsPanelProps) {
   const { threads, error, expired, viewer } = useStore(comments.state)
   const [filter, setFilter] = useState<Filter>('open')
   const [chosen, setChosen] = useState('')
+  const [drawn, setDrawn] = useState(DRAWN_AT_ONCE)
   const [reply] = useComposerDraft(comments.draftOf(chosen))
   const list = useRef<HTMLDivElement>(null)
   // Somebody may resolve it while the person is still writing there.
@@ -78,7 +83,10 @@ export function CommentsPanel(props: CommentsPanelProps) {
         {shown.length === 0 && (
           <PanelGuide title={t(`comments.panel.empty.${filter}`)} text={guide} />
         )}
-        <Cards threads={shown} chosen={chosen} onChoose={setChosen} {...props} />
+        <Cards threads={shown.slice(0, drawn)} chosen={chosen} onChoose={setChosen} {...props} />
+        {shown.length > drawn && (
+          <EndOfDrawn key={drawn} onNear={() => setDrawn(drawn + DRAWN_AT_ONCE)} />
+        )}
         {shown.length > 0 && (
           <PanelGuide placement="bottom" title={t('comments.guide.title')} text={guide} />
         )}
@@ -94,6 +102,15 @@ export function CommentsPanel(props: CommentsPanelProps) {
       />
     </>
   )
+}
+
+function EndOfDrawn({ onNear }: { readonly onNear: () => void }) {
+  const [end, isNear] = useIsNear<HTMLDivElement>()
+  const draw = useEffectEvent(onNear)
+  useEffect(() => {
+    if (isNear) draw()
+  }, [isNear])
+  return <div ref={end} />
 }
 
 interface CardsProps extends CommentsPanelProps {
