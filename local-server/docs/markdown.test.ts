@@ -15,6 +15,7 @@ test.each([
     '> [!SUCCESS]\n> Bring:  \n> • flour  \n> • salt',
   ],
   ['emphasis where no blanks are', '**注意：**明日まで', '**注意：**明日まで'],
+  ['a comparison', 'if a<b and c>d', 'if a<b and c>d'],
   ['two ranges', '3~5人、7~10日', '3~5人、7~10日'],
   [
     'an address that a sentence follows at once',
