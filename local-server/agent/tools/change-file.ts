@@ -10,69 +10,74 @@ import { editText } from '../../workbench/tools/edit-text'
 import { decodeText } from '../../../shared/plain-text'
 import { readAsText } from '../../reading/read-file'
 import { textsIn } from '../texts/texts'
-import { findArtifact } from './find-artifact'
 import { contentOver, letterIn } from './office-layout'
 import { completePages } from './named-files'
 import { faultsOf } from './page-check'
 import { refused, succeeded } from './tool'
 import type { Toolkit, Workplace } from './tool'
+import { openFilesToChange } from './take-in'
 import { textMeant } from './written-text'
 
-export const changeFile: Toolkit = (place) => [
-  {
-    name: 'change_file',
-    description:
-      'Changes a file that was made in this project, and keeps the version before. Name each text to replace exactly as it stands in the file, or as read_file shows it of .xlsx, .docx and .pptx, with enough around it that it occurs once. Formulas that you leave as they are follow their cells when you add rows. Better than writing a long file again.',
-    parameters: {
-      type: 'object',
-      properties: {
-        file: { type: 'string', description: 'Its name or id' },
-        changes: {
-          type: 'array',
-          items: {
-            type: 'object',
-            properties: { old: { type: 'string' }, new: { type: 'string' } },
-            required: ['old', 'new'],
+export const changeFile: Toolkit = (place) => {
+  const fileToChange = openFilesToChange(place)
+  return [
+    {
+      name: 'change_file',
+      description:
+        'Changes a file that was made in this project, and keeps the version before. Of a file that the person attached it makes a changed copy, which keeps its look: also to fill in or translate a .docx or .xlsx of theirs. Name each text to replace exactly as it stands in the file, or as read_file shows it of .xlsx, .docx and .pptx, with enough around it that it occurs once. Formulas that you leave as they are follow their cells when you add rows. Better than writing a long file again.',
+      parameters: {
+        type: 'object',
+        properties: {
+          file: { type: 'string', description: 'Its name or id' },
+          changes: {
+            type: 'array',
+            items: {
+              type: 'object',
+              properties: { old: { type: 'string' }, new: { type: 'string' } },
+              required: ['old', 'new'],
+            },
           },
+          content: { type: 'string', description: 'The whole new text, in place of changes' },
+          summary: { type: 'string', description: 'What changed, in a few words' },
         },
-        content: { type: 'string', description: 'The whole new text, in place of changes' },
-        summary: { type: 'string', description: 'What changed, in a few words' },
+        required: ['file', 'summary'],
       },
-      required: ['file', 'summary'],
+      label: textsIn(place.task.locale).steps.changeFile,
+      async run({ file, changes, content, summary }, step) {
+        const { artifacts } = place.stores
+        const named = trimmed(file)
+        const artifact = await fileToChange(named)
+        if (!artifact)
+          return refused(`There is no file ${named} to change. list_files tells what there is.`)
+        step.progress(artifact.file)
+        const [newest] = await artifacts.revisions(artifact)
+        const isWhole = typeof content === 'string'
+        const given = isWhole
+          ? await contentOver(place, artifact, textMeant(artifact.file, content))
+          : await withChanges(place, artifact, asList(changes))
+        const written = isWhole ? await place.wholeFiles.ontoNewest(artifact, given) : given
+        if (!written.ok) return refused(written.reason)
+        const change = {
+          path: artifact.file,
+          content: written.content,
+          summary: trimmed(summary) || 'Changed',
+        }
+        if (!(await artifacts.save(artifact, change, newest?.id ?? null))) {
+          return refused(
+            `${artifact.file} was changed by the person meanwhile. Read it again first.`,
+          )
+        }
+        const record = await artifacts.record(artifact)
+        place.wholeFiles.noteOwn(record)
+        place.stage.emit({ type: 'response.artifact_created', artifact: record })
+        await completePages(place, artifact.file)
+        const faults = await faultsOf(place, record)
+        const told = [`Saved a new version of ${artifact.file}.${faults}`, written.note]
+        return succeeded(told.filter(Boolean).join(' '), change.summary)
+      },
     },
-    label: textsIn(place.task.locale).steps.changeFile,
-    async run({ file, changes, content, summary }, step) {
-      const { artifacts } = place.stores
-      const named = trimmed(file)
-      const artifact = await findArtifact(place, named)
-      if (!artifact)
-        return refused(`No file ${named} was made here. list_files tells what there is.`)
-      step.progress(artifact.file)
-      const [newest] = await artifacts.revisions(artifact)
-      const isWhole = typeof content === 'string'
-      const given = isWhole
-        ? await contentOver(place, artifact, textMeant(artifact.file, content))
-        : await withChanges(place, artifact, asList(changes))
-      const written = isWhole ? await place.wholeFiles.ontoNewest(artifact, given) : given
-      if (!written.ok) return refused(written.reason)
-      const change = {
-        path: artifact.file,
-        content: written.content,
-        summary: trimmed(summary) || 'Changed',
-      }
-      if (!(await artifacts.save(artifact, change, newest?.id ?? null))) {
-        return refused(`${artifact.file} was changed by the person meanwhile. Read it again first.`)
-      }
-      const record = await artifacts.record(artifact)
-      place.wholeFiles.noteOwn(record)
-      place.stage.emit({ type: 'response.artifact_created', artifact: record })
-      await completePages(place, artifact.file)
-      const faults = await faultsOf(place, record)
-      const told = [`Saved a new version of ${artifact.file}.${faults}`, written.note]
-      return succeeded(told.filter(Boolean).join(' '), change.summary)
-    },
-  },
-]
+  ]
+}
 
 async function withChanges(
   place: Workplace,

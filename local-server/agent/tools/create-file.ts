@@ -4,8 +4,9 @@ import { contentFor, HOW_TO_WRITE_OFFICE_FILES, isOfficeFile } from '../../offic
 import { textsIn } from '../texts/texts'
 import { openBegunFiles } from './begun-files'
 import { contentOver } from './office-layout'
-import { completePages, filesNamedIn, missingIn, picturesFor } from './named-files'
+import { attachedFile, completePages, filesNamedIn, missingIn, picturesFor } from './named-files'
 import { faultsOf } from './page-check'
+import { takeIn } from './take-in'
 import { refused, succeeded } from './tool'
 import type { Toolkit } from './tool'
 import { textMeant } from './written-text'
@@ -38,14 +39,17 @@ export const createFile: Toolkit = (place) => {
         }
         const file = plainFileName(named)
         step.progress(file)
-        const known = place.stores.artifacts
+        const made = place.stores.artifacts
           .madeIn(place.task.conversationId)
           .find((one) => one.file === file)
         const whole = begun.whole(file, content, continues === true)
-        if (whole === null && known) {
+        if (whole === null && made) {
           return refused(`Nothing was saved: ${file} was not cut off. change_file adds to a file.`)
         }
         const text = textMeant(file, whole ?? content)
+        // One that the person attached keeps its look when it is written anew.
+        const isTheirs = !made && isOfficeFile(file) && attachedFile(place.task, file)
+        const known = isTheirs ? await takeIn(place, file) : made
         const beside = known ? [] : await filesNamedIn(place, text, file)
         const given = known
           ? await contentOver(place, known, text)

@@ -5,33 +5,66 @@ import sharp from 'sharp'
 import { expect, test } from 'vitest'
 import { asText, recordsOf } from '../../../shared/json'
 import { calls, says, startTestProvider } from '../../models/test-provider'
-import { startTestServer } from '../../testing'
+import { startTestServer, type TestServer } from '../../testing'
 
 const make = (filename: string, content: string) =>
   calls('create_file', { title: filename, filename, content })
+
+const change = (file: string, old: string, next: string) =>
+  calls('change_file', { file, summary: next, changes: [{ old, new: next }] })
+
+const SAVED = new URL('../../../tests/journeys/document-previews/', import.meta.url)
+
+async function attach({ json }: TestServer, name: string, content: Uint8Array<ArrayBuffer>) {
+  const form = new FormData()
+  form.append('files', new Blob([content]), name)
+  const { list: files } = await json('POST', '/attachments/general/task-1/upload', form)
+  return recordsOf(files).map(({ id }) => id)
+}
+
+test('a letter and a sheet that the person attached are changed as copies, and keep their look', async () => {
+  const provider = await startTestProvider([
+    change('proposal.docx', '3 March 2026', '4 March 2026'),
+    change('charts.xlsx', 'Jun,20300', 'Jun,20400'),
+    says('Done.'),
+  ])
+  const server = await startTestServer()
+  const { json, say } = server
+  await json('PUT', '/settings/openai_base_url', { value: provider.url })
+  const names = ['proposal.docx', 'charts.xlsx']
+  const ids = names.map((name) =>
+    attach(server, name, new Uint8Array(readFileSync(new URL(name, SAVED)))),
+  )
+  const attachment_ids = (await Promise.all(ids)).flat()
+  await say('Make it tomorrow, and June a little better', {
+    conversation: 'task-1',
+    attachment_ids,
+  })
+  const made = recordsOf((await json('GET', '/artifacts/')).list).map(({ path }) => asText(path))
+  const partsOf = (ending: string) =>
+    unzipSync(readFileSync(made.find((path) => path.endsWith(ending)) ?? ''))
+  const letter = Buffer.from(partsOf('.docx')['word/document.xml'] ?? []).toString()
+  expect(letter).toMatch(/<w:drawing/)
+  expect(letter).toContain('4 March 2026')
+  expect(Object.keys(partsOf('.xlsx'))).toContain('xl/charts/chart1.xml')
+})
 
 test('what the model makes can show the pictures that the person attached', async () => {
   const provider = await startTestProvider([
     make('index.html', '<h1>Nordlicht</h1><img src="Our%20logo.png">'),
     make('offer.docx', '![Logo](<Our logo.png>)\n\n# Offer\n\nDear Ms Kaya,'),
     calls('create_doc', { title: 'Notes', markdown: '![Logo](<Our logo.png>)' }),
-    calls('change_file', {
-      file: 'offer.docx',
-      summary: 'Name',
-      changes: [{ old: 'Kaya', new: 'Aydin' }],
-    }),
+    change('offer.docx', 'Kaya', 'Aydin'),
     says('Done.'),
   ])
-  const { json, say } = await startTestServer()
+  const server = await startTestServer()
+  const { json, say } = server
   await json('PUT', '/settings/openai_base_url', { value: provider.url })
   const background = '#b9652f'
   const logo = await sharp({ create: { width: 40, height: 20, channels: 3, background } })
     .png()
     .toBuffer()
-  const form = new FormData()
-  form.append('files', new Blob([new Uint8Array(logo)], { type: 'image/png' }), 'Our logo.png')
-  const { list: files } = await json('POST', '/attachments/general/task-1/upload', form)
-  const ids = recordsOf(files).map(({ id }) => id)
+  const ids = await attach(server, 'Our logo.png', new Uint8Array(logo))
   await say('A page and an offer with our logo', { conversation: 'task-1', attachment_ids: ids })
 
   expect(JSON.stringify(provider.seen[0]?.body)).toContain('Our logo.png')
