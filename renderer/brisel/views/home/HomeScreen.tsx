@@ -5,7 +5,7 @@ import { look } from '../../../lib/look/look'
 import { isNoted, note } from '../../../lib/noted'
 import { createPart } from '../../../lib/part'
 import { useStore } from '../../../lib/store'
-import { IconButton } from '../../../ui'
+import { IconButton, usePrefersReducedMotion } from '../../../ui'
 import { Composer } from '../../components/composer/Composer'
 import { TaskModePills } from '../../components/composer/TaskModePills'
 import { trackSignupLanded } from '../../lib/analytics/tasks'
@@ -42,7 +42,8 @@ export function HomeScreen() {
   const orb = useRef<HTMLSpanElement>(null)
   const offset = useCenterOffset(orb, column)
   const [isTyping, setIsTyping] = useState(false)
-  const [skipIntro] = useState(() => isNoted(GREETED_KEY))
+  const isCalm = usePrefersReducedMotion()
+  const [skipIntro] = useState(() => isCalm || isNoted(GREETED_KEY))
   useEffect(() => note(GREETED_KEY), [])
   const greeting = useStore(look).greeting || t('home.greetingFallback')
   const configReady = useIsConfigured()
