@@ -53,8 +53,9 @@ export function renderMenuItems(
   close?: () => void,
 ): ReactNode {
   const items = entries.filter(isItem)
-  // All words stand on one edge, also those without an icon.
-  const room = items.some(({ icon }) => Boolean(icon)) && <span style={{ width: 14 }} />
+  // All words stand on one edge: without an icon, there is the room of the others'.
+  const icon = items.find((item) => item.icon)?.icon
+  const room = icon && <span style={{ display: 'flex', visibility: 'hidden' }}>{icon}</span>
   return items.map((item, position) => {
     const key = keyOf(item, position)
     if (item.divider || item.separator) {
