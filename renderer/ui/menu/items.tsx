@@ -54,7 +54,7 @@ export function renderMenuItems(
 ): ReactNode {
   const items = entries.filter(isItem)
   // All words stand on one edge: without an icon, there is the room of the others'.
-  const icon = items.find((item) => item.icon)?.icon
+  const icon = items.find((item) => Boolean(item.icon))?.icon
   const room = icon && <span style={{ display: 'flex', visibility: 'hidden' }}>{icon}</span>
   return items.map((item, position) => {
     const key = keyOf(item, position)
