@@ -1,4 +1,5 @@
 /** What this server is to the services that people connect. */
+import { systemFetch } from '../../node/system-fetch'
 import { asText, isRecord } from '../../shared/json'
 
 export type Environment = Readonly<Record<string, string | undefined>>
@@ -18,7 +19,7 @@ export function clientOf(engine: string, origin: string, env: Environment) {
 
 /** Whose account a token opens. Null where nobody can be named. */
 export async function accountOf(origin: string, token: unknown): Promise<string | null> {
-  const answer = await fetch(`${origin}/oauth2/v1/userinfo`, {
+  const answer = await systemFetch(`${origin}/oauth2/v1/userinfo`, {
     headers: { Authorization: `Bearer ${asText(token)}` },
   }).catch(() => null)
   const person: unknown = answer?.ok ? await answer.json() : null

@@ -2,6 +2,7 @@
  * Sign-ins to services from a page in somebody's browser. The server takes the way back by itself. It
  * carries no key of the server's: only who began a sign-in knows its state, which is good once.
  */
+import { systemFetch } from '../../node/system-fetch'
 import { createHash, randomBytes } from 'node:crypto'
 import { asText, isRecord, type JsonRecord } from '../../shared/json'
 
@@ -87,7 +88,7 @@ async function redeem(
 
 /** A service that can't be reached keeps a login that nobody has any more. */
 export const endLogin = (address: string, token: string): Promise<unknown> =>
-  fetch(address, {
+  systemFetch(address, {
     method: 'POST',
     body: new URLSearchParams({ token }),
     redirect: 'error',
@@ -99,7 +100,7 @@ export async function askForTokens(
   grant: Readonly<Record<string, string>>,
 ): Promise<JsonRecord | null> {
   const client = { client_id: clientId, ...(clientSecret && { client_secret: clientSecret }) }
-  const answer = await fetch(tokenUrl, {
+  const answer = await systemFetch(tokenUrl, {
     method: 'POST',
     body: new URLSearchParams({ ...grant, ...client }),
     redirect: 'error',

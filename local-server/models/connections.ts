@@ -1,5 +1,6 @@
 import { MODEL_PROVIDERS, PROVIDER_IDS } from '../../shared/model-providers'
 import type { ProviderId } from '../../shared/model-providers'
+import { systemFetch } from '../../node/system-fetch'
 import type { HostedCredential } from '../store/hosted-credential'
 import type { Settings } from '../store/settings'
 import { providerAt } from '../store/shared-key'
@@ -17,11 +18,18 @@ export interface Connection {
 export const whoIs = ({ label }: Connection) =>
   label === MODEL_PROVIDERS.openai_compatible.label ? 'Your model server' : label
 
+const isNearby = (address: string) =>
+  /^(?:[^./:]+|[\d.]+|[^/:]+\.local)(?:[/:]|$)/.test(address.replace(/^https?:\/\//, ''))
+
 /** People leave the protocol out, as in a browser. Servers nearby seldom have a certificate. */
 export const withScheme = (address: string) =>
   address === '' || address.includes('://')
     ? address
-    : `${/^(?:[^./:]+|[\d.]+|[^/:]+\.local)(?:[/:]|$)/.test(address) ? 'http' : 'https'}://${address}`
+    : `${isNearby(address) ? 'http' : 'https'}://${address}`
+
+/** Companies lead to providers by way of a proxy, which seldom knows a server in the next room. */
+export const fetchFromModel = (url: string, request: RequestInit): Promise<Response> =>
+  isNearby(url) ? fetch(url, request) : systemFetch(url, request)
 
 /** The connection that the settings describe, whether or not it holds all that it needs. */
 export function connectionOf(

@@ -5,7 +5,14 @@ import type { HostedCredential } from '../store/hosted-credential'
 import type { Settings } from '../store/settings'
 import { apiUrl, completionsHeaders } from './chat-completions-api'
 import type { Connection } from './connections'
-import { connectionOf, findConnection, hostedStandIn, isPractice, isUsable } from './connections'
+import {
+  connectionOf,
+  fetchFromModel,
+  findConnection,
+  hostedStandIn,
+  isPractice,
+  isUsable,
+} from './connections'
 import { messagesHeaders, messagesUrl } from './messages-api'
 
 /** Answers in half the time, and in half the words. With the other one there are two to compare. */
@@ -130,7 +137,7 @@ async function listModels(connection: Connection): Promise<readonly string[]> {
     : apiUrl(connection, '/models')
   const headers = messages ? messagesHeaders(connection) : completionsHeaders(connection)
   const signal = AbortSignal.timeout(LIST_TIMEOUT_MS)
-  const response = await fetch(url, { headers, signal })
+  const response = await fetchFromModel(url, { headers, signal })
   const answer: unknown = response.ok ? await response.json() : null
   // One server leaves out what others put around the list.
   const rows = asList(isRecord(answer) ? answer.data : answer)

@@ -1,6 +1,6 @@
 import { isRecord, parseJson } from '../../shared/json'
 import type { JsonRecord } from '../../shared/json'
-import { whoIs } from './connections'
+import { fetchFromModel, whoIs } from './connections'
 import type { Connection } from './connections'
 import { ProviderError } from './model'
 import type { ModelRequest } from './model'
@@ -103,7 +103,7 @@ export const send = (
   { url, headers, body }: WireRequest,
   signal: AbortSignal,
 ) =>
-  fetch(url, {
+  fetchFromModel(url, {
     method: 'POST',
     headers: { 'Content-Type': 'application/json', ...headers },
     body: JSON.stringify(body, inWholeSigns),

@@ -1,3 +1,4 @@
+import { systemFetch } from '../../node/system-fetch'
 import { openTurns } from '../../shared/turns'
 import type { Call } from '../../node/http/calls'
 import { json, refuse } from '../../node/http/replies'
@@ -57,7 +58,7 @@ export function openHostedPages({ hosted, settings }: Stores, origin?: string): 
     if (!own) return null
     const type = call.headers['content-type'] ?? 'application/json'
     const url = (origin ?? settings.value('quorl_url')) + path
-    return fetch(url, { ...init, headers: { 'Content-Type': type, ...own } })
+    return systemFetch(url, { ...init, headers: { 'Content-Type': type, ...own } })
   }
   const refused = (status: number, body: JsonRecord): Reply =>
     status === 401 ? EXPIRED : json(body, status)

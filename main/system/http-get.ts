@@ -1,6 +1,6 @@
 import { get as plainGet, type IncomingHttpHeaders, type IncomingMessage } from 'node:http'
 import { get as secureGet } from 'node:https'
-import { isLoopbackUrl, proxyAgentFor } from './proxy'
+import { isLoopbackUrl, proxyAgentFor } from '../../node/proxy'
 
 export interface HttpAnswer {
   readonly statusCode: number

@@ -2,7 +2,7 @@ import { request as httpRequestFrom } from 'node:http'
 import { request as httpsRequestFrom } from 'node:https'
 import { text } from 'node:stream/consumers'
 import { errorCode } from '../../node/fs-retry'
-import { proxyAgentFor } from './proxy'
+import { proxyAgentFor } from '../../node/proxy'
 
 export interface HttpRequestOptions {
   readonly method?: string

@@ -1,5 +1,6 @@
 import { execFile, spawn } from 'node:child_process'
 import { homedir } from 'node:os'
+import { personsEnvironmentIn } from '../../shared/persons-environment'
 import type { Off } from '../types'
 
 export interface Ran {
@@ -8,14 +9,7 @@ export interface Ran {
   readonly errors: string
 }
 
-/**
- * For programs of the person's own, with their bookmarks and settings. A trial of the app has a home
- * that holds nothing of theirs, and says here where theirs is.
- */
-export const personsEnvironment = (): NodeJS.ProcessEnv => ({
-  ...process.env,
-  ...(JSON.parse(process.env.BRISEL_OPEN_ENV || '{}') as NodeJS.ProcessEnv),
-})
+export const personsEnvironment = (): NodeJS.ProcessEnv => personsEnvironmentIn(process.env)
 
 export function personsHome(): string {
   const { HOME, USERPROFILE } = personsEnvironment()

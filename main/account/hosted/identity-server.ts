@@ -1,6 +1,6 @@
 import { asRecord, asText, parseJson } from '../../../shared/json'
 import { QUORL_KEYCLOAK_BASE } from '../../home/quorl-urls'
-import { systemFetch } from '../../system/system-fetch'
+import { systemFetch } from '../../../node/system-fetch'
 
 /** The identity server's addresses, and the one way to ask it and the services behind it. */
 export const REALM_URL = `${QUORL_KEYCLOAK_BASE}/realms/tasmery`

@@ -8,7 +8,7 @@ import { asRecord } from '../../../shared/json'
 import { briselHome } from '../../home/brisel-home'
 import { makePrivateFolder } from '../../home/claims'
 import { QUORL_AUTH_HOST } from '../../home/quorl-urls'
-import { systemFetch } from '../../system/system-fetch'
+import { systemFetch } from '../../../node/system-fetch'
 
 /**
  * An organisation's icon and logos. The page may load nothing from elsewhere, so it gets them as

@@ -1,5 +1,5 @@
 import { isRecord, isString, isText, type JsonRecord, parseJson } from '../../../shared/json'
-import { proxyFor } from '../../system/proxy'
+import { proxyFor } from '../../../node/proxy'
 import {
   deleteConnection,
   deletePart,

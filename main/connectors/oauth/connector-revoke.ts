@@ -1,7 +1,7 @@
 import { CUSTOM_MCP_ENGINE } from '../../../shared/custom-mcp'
 import type { ConnectionAccount, Outcome } from '../../../shared/ipc-records'
 import { endsWithin } from '../../system/quit-flush'
-import { fetchWithSecret } from '../../system/system-fetch'
+import { fetchWithSecret } from '../../../node/system-fetch'
 import { forgetAccessMode } from '../access-modes'
 import { askServer, connectionPath } from '../server-requests'
 import { clientPath, readBuiltInMethod, readClient } from './connector-spec'

@@ -1,6 +1,6 @@
 import { diagnostic } from '../../../shared/diagnostics'
 import { asRecord, isText, type JsonRecord, recordsOf, trimmed } from '../../../shared/json'
-import { fetchWithSecret } from '../../system/system-fetch'
+import { fetchWithSecret } from '../../../node/system-fetch'
 import { messageOf } from '../../../node/fetch-error'
 import { type AskServer, askServer, recordIn } from '../server-requests'
 import { type Provider, providerAddress } from './provider-addresses'

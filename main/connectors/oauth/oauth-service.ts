@@ -5,8 +5,8 @@ import { isPackaged } from '../../../shell/application'
 import { openExternal } from '../../../shell/os/open'
 import { describeFetchError, messageOf } from '../../../node/fetch-error'
 import { errorCode } from '../../../node/fs-retry'
-import { isLoopbackUrl } from '../../system/proxy'
-import { fetchWithSecret, isSafeForSecrets } from '../../system/system-fetch'
+import { isLoopbackUrl } from '../../../node/proxy'
+import { fetchWithSecret, isSafeForSecrets } from '../../../node/system-fetch'
 import { type Expected, listenForRedirect, type RedirectListener } from './oauth-redirect'
 
 /**

@@ -1,6 +1,6 @@
 import { isText, parseRecord, textOrNull } from '../../../shared/json'
 import { diagnostic } from '../../../shared/diagnostics'
-import { fetchWithSecret } from '../../system/system-fetch'
+import { fetchWithSecret } from '../../../node/system-fetch'
 import type { ConnectorClientValues } from './connector-spec'
 import { TOKEN_EXCHANGE_TIMEOUT_MS } from './oauth-service'
 

@@ -1,7 +1,7 @@
 import type { Pushes } from '../../../shared/ipc-channels'
 import type { InstallStep, InstallStepStatus } from '../../../shared/ipc-records'
 import { messageOf } from '../../../node/fetch-error'
-import { proxyEnvironment } from '../../system/proxy'
+import { proxyEnvironment } from '../../../node/proxy'
 import { ABORT_POLL_MS, type CommandResult, runCommand } from './command'
 
 type InstallPush = Extract<keyof Pushes, `install:${string}`>

@@ -1,6 +1,6 @@
 import { execFile } from 'node:child_process'
 import { startable } from '../../../node/programs'
-import { proxyEnvironment } from '../../system/proxy'
+import { proxyEnvironment } from '../../../node/proxy'
 import { getEnvPath } from '../../server/uv-paths'
 import { BRISEL_SERVER_REPO, VEKKO_REPO } from '../../server/server-source'
 import { isFullCommitSha, parseLsRemote } from './server-logic'

@@ -8,7 +8,7 @@ import { withServerLifecycle } from '../../server/server-lifecycle'
 import { getInstallSpec } from '../../server/server-source'
 import { inspectInstalledVersion, PYTHON_RANGE } from '../../server/uv-paths'
 import { messageOf } from '../../../node/fetch-error'
-import { proxyEnvironment } from '../../system/proxy'
+import { proxyEnvironment } from '../../../node/proxy'
 import { readVcsInfo } from './installed-source'
 import { noteProgress, type ServerRelease } from './replaced-server'
 

@@ -1,5 +1,7 @@
+import { execFile } from 'node:child_process'
 import type { Agent } from 'node:http'
-import { run } from '../../shell/os/run'
+import { personsEnvironmentIn } from '../shared/persons-environment'
+import { AWAY_FROM_STRANGERS } from './programs'
 
 /** How this system leads to the internet. A script that decides by address is not read. */
 interface ProxySettings {
@@ -73,13 +75,20 @@ export async function readProxySettings(
   return reader(protocol)
 }
 
+/** What a program of the system says. Nothing where there is none. */
+const wordsOf = (file: string, ...args: readonly string[]) =>
+  new Promise<string>((resolve) => {
+    const options = { ...AWAY_FROM_STRANGERS, env: personsEnvironmentIn(process.env) }
+    execFile(file, args, options, (_, output) => resolve(output))
+  })
+
 const systems: Partial<Record<NodeJS.Platform, (protocol: Protocol) => Promise<ProxySettings>>> = {
   async darwin(protocol) {
-    return readMacSettings((await run(['scutil', '--proxy']))?.output ?? '', protocol)
+    return readMacSettings(await wordsOf('scutil', '--proxy'), protocol)
   },
   async win32(protocol) {
     const key = 'HKCU\\Software\\Microsoft\\Windows\\CurrentVersion\\Internet Settings'
-    return readWindowsSettings((await run(['reg', 'query', key]))?.output ?? '', protocol)
+    return readWindowsSettings(await wordsOf('reg', 'query', key), protocol)
   },
 }
 
@@ -106,7 +115,7 @@ export function readWindowsSettings(output: string, protocol: Protocol): ProxySe
 
 async function readGnomeSettings(protocol: Protocol): Promise<ProxySettings> {
   const get = async (schema: string, key: string) =>
-    (await run(['gsettings', 'get', `org.gnome.system.proxy${schema}`, key]))?.output.trim() ?? ''
+    (await wordsOf('gsettings', 'get', `org.gnome.system.proxy${schema}`, key)).trim()
   if ((await get('', 'mode')) !== "'manual'") return DIRECT
   const host = (await get(`.${protocol}`, 'host')).replaceAll("'", '')
   if (!host) return DIRECT
