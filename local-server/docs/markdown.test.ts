@@ -16,6 +16,7 @@ test.each([
   ],
   ['emphasis where no blanks are', '**注意：**明日まで', '**注意：**明日まで'],
   ['a comparison', 'if a<b and c>d', 'if a<b and c>d'],
+  ['arithmetic', '3*4*5 = 60', String.raw`3\*4\*5 = 60`],
   ['two ranges', '3~5人、7~10日', '3~5人、7~10日'],
   [
     'an address that a sentence follows at once',

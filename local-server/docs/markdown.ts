@@ -5,6 +5,7 @@ import remarkParse from 'remark-parse'
 import { unified } from 'unified'
 import { remarkAddressEnds } from '../../shared/address-ends'
 import { flattenDeepNesting } from '../../shared/deep-nesting'
+import { remarkProducts } from '../../shared/products'
 import { normalizeDocDate } from '../../shared/documents/cells'
 import { columnKind, columnRules, type ColumnKind } from '../../shared/documents/column-kinds'
 import { isListBlock, type DocBlock, type DocTable } from '../../shared/documents/document'
@@ -21,6 +22,7 @@ const parser = unified()
   .use(remarkAddressEnds)
   .use(remarkGfm, { singleTilde: false })
   .use(remarkCjkFriendly)
+  .use(remarkProducts)
 
 const DEEPEST_INDENT = 4
 const LEAST_HEADING = 3

@@ -107,6 +107,15 @@ test('reads what follows an address at once', () => {
   expect(answer.querySelector('strong')?.textContent).toBe('123')
 })
 
+test.each([
+  ['7*8=56, 3*4*5=60', '7*8=56, 3*4*5=60'],
+  ['2**10 > 2**3', '2**10 &gt; 2**3'],
+  ['**5**, *6* 7*', '<strong>5</strong>, <em>6</em> 7*'],
+  ['**手順1**打开', '<strong>手順1</strong>打开'],
+])('keeps the signs of arithmetic in %s', (text, drawn) => {
+  expect(show(text).querySelector('p')?.innerHTML).toBe(drawn)
+})
+
 test('strikes out nothing between two ranges', () => {
   const answer = show('3~5人、7~10日、~~旧~~')
   expect([...answer.querySelectorAll('del')].map(({ textContent }) => textContent)).toEqual(['旧'])

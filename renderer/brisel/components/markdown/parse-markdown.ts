@@ -15,6 +15,7 @@ import remarkParse from 'remark-parse'
 import { unified } from 'unified'
 import { remarkAddressEnds } from '../../../../shared/address-ends'
 import { flattenDeepNesting } from '../../../../shared/deep-nesting'
+import { remarkProducts } from '../../../../shared/products'
 import { isRightToLeft } from '../../../../shared/right-to-left'
 import { markFigures, type FigureMark } from './figures/figure-marks'
 import { fenceInlineCodeRuns, normalizeMathDelimiters } from './prepare-text'
@@ -26,6 +27,7 @@ const parser = unified()
   .use(remarkGfm, { singleTilde: false })
   // Markdown's own rule for emphasis counts on blanks between words.
   .use(remarkCjkFriendly)
+  .use(remarkProducts)
   .use(remarkMath, { singleDollarTextMath: false })
   .freeze()
 
