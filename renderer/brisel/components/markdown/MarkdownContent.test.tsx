@@ -116,6 +116,11 @@ test.each([
   expect(show(text).querySelector('p')?.innerHTML).toBe(drawn)
 })
 
+test('keeps the signs of what a person wrote', () => {
+  const text = String.raw`&lt; in \\server\_files\(old)`
+  expect(show(text, { variant: 'user' }).textContent).toBe(text)
+})
+
 test('strikes out nothing between two ranges', () => {
   const answer = show('3~5人、7~10日、~~旧~~')
   expect([...answer.querySelectorAll('del')].map(({ textContent }) => textContent)).toEqual(['旧'])

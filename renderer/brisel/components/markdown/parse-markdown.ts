@@ -21,14 +21,26 @@ import { markFigures, type FigureMark } from './figures/figure-marks'
 import { fenceInlineCodeRuns, normalizeMathDelimiters } from './prepare-text'
 import { disarmLocalLinks, keepLineBreaks, markSkillMentions, showMarkup } from './tree-steps'
 
-const parser = unified()
-  .use(remarkParse)
-  .use(remarkAddressEnds)
-  .use(remarkGfm, { singleTilde: false })
-  // Markdown's own rule for emphasis counts on blanks between words.
-  .use(remarkCjkFriendly)
-  .use(remarkProducts)
-  .use(remarkMath, { singleDollarTextMath: false })
+const reader = () =>
+  unified()
+    .use(remarkParse)
+    .use(remarkAddressEnds)
+    .use(remarkGfm, { singleTilde: false })
+    // Markdown's own rule for emphasis counts on blanks between words.
+    .use(remarkCjkFriendly)
+    .use(remarkProducts)
+    .use(remarkMath, { singleDollarTextMath: false })
+
+const ofModels = reader().freeze()
+/** People write \\server\_files and ask what &nbsp; is, and escape nothing. */
+const ofPeople = reader()
+  .use(function keepSigns() {
+    const data = this.data()
+    data.micromarkExtensions = [
+      ...(data.micromarkExtensions ?? []),
+      { disable: { null: ['characterEscape', 'characterReference'] } },
+    ]
+  })
   .freeze()
 
 /** What an answer may hold: nothing that runs, loads or looks like a part of the app. */
@@ -105,6 +117,7 @@ export function readMarkdown(
 ): Elements {
   const mended = rules.isAssistant ? fenceInlineCodeRuns(text) : text
   const parsed = flattenDeepNesting(normalizeMathDelimiters(mended))
+  const parser = rules.isOfUser ? ofPeople : ofModels
   const tree = parser.parse(references ? `${parsed}\n\n${references}` : parsed)
   markFigures(tree, text, parsed, marks)
   showMarkup(tree, rules.isOfUser)
