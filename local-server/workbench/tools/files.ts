@@ -22,20 +22,25 @@ export async function filesOf(folder: string): Promise<readonly string[]> {
   return [...new Set(listed.split('\0'))].filter((path) => path !== '' && !gone.has(path))
 }
 
+/** There can be hundreds of thousands: all at once would hold up everybody else's work. */
+const LOOKED_AT_TOGETHER = 1000
+
 /** Whether a file of a task has been written since: of those that commands write, nobody else tells. */
 export async function hasWritten({ workspaces }: Session, since: number): Promise<boolean> {
-  const states = workspaces.map(async ({ workspace_path: folder }) => {
-    const times = (await filesOf(folder)).map((path) =>
-      lstat(join(folder, path)).then(
-        ({ mtimeMs }) => mtimeMs,
-        () => 0,
-      ),
+  const changedAt = (place: string) =>
+    lstat(place).then(
+      ({ mtimeMs }) => mtimeMs,
+      () => 0,
     )
-    const now = Date.now()
-    // Archives hold files of a time to come.
-    return (await Promise.all(times)).some((time) => time > since && time <= now)
-  })
-  return (await Promise.all(states)).includes(true)
+  for (const { workspace_path: folder } of workspaces) {
+    const places = (await filesOf(folder)).map((path) => join(folder, path))
+    for (let at = 0; at < places.length; at += LOOKED_AT_TOGETHER) {
+      const times = await Promise.all(places.slice(at, at + LOOKED_AT_TOGETHER).map(changedAt))
+      // Archives hold files of a time to come.
+      if (times.some((time) => time > since && time <= Date.now())) return true
+    }
+  }
+  return false
 }
 
 const MOST_FILES = 20_000
