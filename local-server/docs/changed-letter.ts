@@ -5,9 +5,10 @@ import { isText, linksIn, NEW_PAGE, runsOf, tableXml } from '../office/document'
 import type { Block } from '../office/document'
 import { matchRows } from '../office/formulas/matched-rows'
 import type { InlineRun } from '../../shared/documents/inline/runs'
+import { HAS_RIGHT_TO_LEFT, isRightToLeft } from '../../shared/right-to-left'
 import { blocksOf } from '../office/from-markdown'
 import type { Pictures } from '../office/from-markdown'
-import { drawing, runXml } from '../office/paragraph'
+import { drawing, runXml, textOf } from '../office/paragraph'
 import type { Face, Words } from '../office/paragraph'
 import { escape, OFFICE, outsideLinks } from '../office/parts'
 import type { Picture } from '../office/picture'
@@ -254,6 +255,20 @@ function faceOf(paragraph: string): Face {
   return { font: one(look, 'rFonts'), colour: one(look, 'color'), size: one(look, 'sz') }
 }
 
+/** What stands behind the direction among the properties of a paragraph: programs expect them in order. */
+const BEHIND_DIRECTION =
+  /<w:(?:adjustRightInd|snapToGrid|spacing|ind|contextualSpacing|mirrorIndents|suppressOverlap|jc|textDirection|textAlignment|textboxTightWrap|outlineLvl|divId|cnfStyle|rPr|sectPr|pPrChange)\b|<\/w:pPr>/
+
+/** A translation may run the other way. Figures alone stay at their side. */
+function turned(properties: string, text: string): string {
+  if (!/\p{L}/u.test(text)) return properties
+  const plain = properties
+    .replace(/<w:bidi\b[^<>]*\/>/, '')
+    .replace(/^<w:pPr\/>$/, '<w:pPr></w:pPr>')
+  if (isRightToLeft(text)) return plain.replace(BEHIND_DIRECTION, (next) => `<w:bidi/>${next}`)
+  return HAS_RIGHT_TO_LEFT.test(text) ? properties : plain
+}
+
 /** A paragraph with other words. Pictures among the old ones stay. */
 function withRuns(paragraph: string, runs: Exclude<Words, string>): string | null {
   if (!/^<w:p[ >]/.test(paragraph)) return null
@@ -261,7 +276,10 @@ function withRuns(paragraph: string, runs: Exclude<Words, string>): string | nul
   const face = faceOf(paragraph)
   const kept = pieces.filter((piece) => /^<w:pPr[ >]|<w:(?:drawing|pict|object)[ >]/.test(piece))
   const start = /^<w:p[^<>]*>/.exec(paragraph)?.[0].replace(/\/>$/, '>') ?? '<w:p>'
-  return `${start}${kept.join('')}${runs.map((run) => runXml(run, face)).join('')}</w:p>`
+  const [properties = ''] = kept.filter((piece) => piece.startsWith('<w:pPr'))
+  const own = turned(properties || '<w:pPr/>', textOf(runs))
+  const pictures = kept.filter((piece) => piece !== properties)
+  return `${start}${own}${pictures.join('')}${runs.map((run) => runXml(run, face)).join('')}</w:p>`
 }
 
 type Rows = readonly (readonly Words[])[]
