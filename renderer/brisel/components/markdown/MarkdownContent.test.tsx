@@ -117,7 +117,7 @@ test.each([
 })
 
 test('keeps the signs of what a person wrote', () => {
-  const text = String.raw`&lt; in \\server\_files\(old)`
+  const text = String.raw`&lt; in \\server\_files\(old)\__init__.py`
   expect(show(text, { variant: 'user' }).textContent).toBe(text)
 })
 

@@ -15,7 +15,7 @@ import remarkParse from 'remark-parse'
 import { unified } from 'unified'
 import { remarkAddressEnds } from '../../../../shared/address-ends'
 import { flattenDeepNesting } from '../../../../shared/deep-nesting'
-import { remarkProducts } from '../../../../shared/products'
+import { remarkProducts, remarkUnderscores } from '../../../../shared/plain-signs'
 import { isRightToLeft } from '../../../../shared/right-to-left'
 import { markFigures, type FigureMark } from './figures/figure-marks'
 import { fenceInlineCodeRuns, normalizeMathDelimiters } from './prepare-text'
@@ -32,8 +32,9 @@ const reader = () =>
     .use(remarkMath, { singleDollarTextMath: false })
 
 const ofModels = reader().freeze()
-/** People write \\server\_files and ask what &nbsp; is, and escape nothing. */
+/** People write \\server\_files and __init__.py, ask what &nbsp; is, and escape nothing. */
 const ofPeople = reader()
+  .use(remarkUnderscores)
   .use(function keepSigns() {
     const data = this.data()
     data.micromarkExtensions = [

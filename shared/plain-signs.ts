@@ -1,0 +1,47 @@
+import type {} from 'remark-parse'
+import type { Processor } from 'unified'
+
+type Code = number | null
+
+/**
+ * Lets signs of emphasis stand as they are where they mean something else. Used after all that knows emphasis,
+ * it comes before that.
+ * @param isPlain by what stands before the signs and behind them
+ */
+const plainSigns = (sign: number, isPlain: (before: Code, behind: Code) => boolean) =>
+  function keepSigns(this: Processor): void {
+    const data = this.data()
+    data.micromarkExtensions = [
+      ...(data.micromarkExtensions ?? []),
+      {
+        text: {
+          [sign]: {
+            name: `plain${sign}`,
+            tokenize(effects, ok, nok) {
+              const { previous } = this
+              const go: typeof ok = (code) => {
+                if (code === sign) {
+                  effects.consume(code)
+                  return go
+                }
+                effects.exit('data')
+                return isPlain(previous, code) ? ok(code) : nok(code)
+              }
+              return (code) => {
+                effects.enter('data')
+                return go(code)
+              }
+            },
+          },
+        },
+      },
+    ]
+  }
+
+const isDigit = (code: Code): boolean => code !== null && code >= 48 && code <= 57
+
+/** 3*4*5 would show as 345. */
+export const remarkProducts = plainSigns(42, (before, behind) => isDigit(before) && isDigit(behind))
+
+/** __init__.py would show as init.py. */
+export const remarkUnderscores = plainSigns(95, () => true)
