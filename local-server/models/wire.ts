@@ -1,3 +1,4 @@
+import { startAwakeTimer } from '../../node/awake-timer'
 import { isRecord, parseJson } from '../../shared/json'
 import type { JsonRecord } from '../../shared/json'
 import { fetchFromModel, whoIs } from './connections'
@@ -66,14 +67,14 @@ interface Silence {
 /** Ends a request whose model says nothing more, as well as one that the person stops. */
 function limitSilence({ connection, signal, patienceMs }: ModelRequest): Silence {
   const limit = new AbortController()
-  const timer = setTimeout(() => {
+  const timer = startAwakeTimer(patienceMs, () => {
     const message = `${whoIs(connection)} has sent nothing for ${Math.round(patienceMs / 1000)} s.`
     limit.abort(new ProviderError(connection, 'model_timeout', message))
-  }, patienceMs)
+  })
   return {
     signal: AbortSignal.any([signal, limit.signal]),
-    heard: () => void timer.refresh(),
-    end: () => clearTimeout(timer),
+    heard: timer.refresh,
+    end: timer.end,
   }
 }
 

@@ -1,4 +1,5 @@
 import { type ChildProcess, spawn } from 'node:child_process'
+import { startAwakeTimer } from '../../../node/awake-timer'
 import { messageOf } from '../../../node/fetch-error'
 import { findProgram, preferInstalled } from '../../../node/find-program'
 import { endGroup, killTree } from '../../../node/process-tree'
@@ -112,12 +113,12 @@ function start(command: Command, options: CommandOptions) {
     const stop = () => {
       ending ??= endWithAll(child)
     }
-    const timer = setTimeout(() => {
+    const timer = startAwakeTimer(patienceMs ?? COMMAND_PATIENCE_MS, () => {
       isLate = true
       stop()
-    }, patienceMs ?? COMMAND_PATIENCE_MS)
+    })
     const finish = async () => {
-      clearTimeout(timer)
+      timer.end()
       signal.removeEventListener('abort', stop)
       // Whoever works in the folder next must find nobody there.
       await ending

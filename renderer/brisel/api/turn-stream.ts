@@ -231,6 +231,8 @@ interface Silence {
 
 /** A timer for longer ends at once. A question may wait for a month. */
 const LONGEST_TIMER_MS = 2 ** 31 - 1
+/** A timer so late has slept with the machine, and what came meanwhile is read only after it. */
+const ASLEEP_MS = 10_000
 
 /** A turn can bring thousands of events a second, so they move a deadline and not a timer. */
 function watchSilence(allowedMs: number, onTooLong: () => void): Silence {
@@ -240,7 +242,9 @@ function watchSilence(allowedMs: number, onTooLong: () => void): Silence {
   let timer = setTimeout(look, allowedMs)
 
   function look(): void {
-    const left = deadline - performance.now()
+    const now = performance.now()
+    if (now - looksAt > ASLEEP_MS) deadline = Math.max(deadline, now + ASLEEP_MS)
+    const left = deadline - now
     if (left > 0) return lookIn(left)
     tooLong = true
     onTooLong()
