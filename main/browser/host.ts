@@ -72,7 +72,12 @@ export class InAppBrowserHost {
       agent: new AgentBrowser(this.#live, (site) => this.#profiles.cookiesFor(this.#root(), site)),
       store: () => BrowserStore.forAccountRoot(this.#root()),
     })
-    setInterval(() => this.#live.sweepIdle(), SWEEP_MS).unref()
+    let sweptAt = Date.now()
+    setInterval(() => {
+      const lateMs = Date.now() - sweptAt - SWEEP_MS
+      sweptAt = Date.now()
+      this.#live.sweepIdle(Math.max(0, lateMs))
+    }, SWEEP_MS).unref()
   }
 
   /** Offers the browser for as long as the window lives. */

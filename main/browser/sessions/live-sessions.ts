@@ -82,9 +82,15 @@ export class LiveSessions {
     for (const session of this.#sessions.values()) this.close(session)
   }
 
-  /** Closes what nobody has used for long. The agent's next call brings a closed one back, blank. */
-  sweepIdle(): void {
-    const oldest = this.#home.now() - IDLE_CLOSE_MS
+  /**
+   * Closes what nobody has used for long. The agent's next call brings a closed one back, blank.
+   * @param sleptMs for how long the machine has slept since the last sweep, when nobody could use anything
+   */
+  sweepIdle(sleptMs = 0): void {
+    const now = this.#home.now()
+    for (const session of this.#sessions.values())
+      session.lastUsed = Math.min(now, session.lastUsed + sleptMs)
+    const oldest = now - IDLE_CLOSE_MS
     for (const session of this.#evictable()) if (session.lastUsed < oldest) this.close(session)
   }
 

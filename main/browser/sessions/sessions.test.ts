@@ -44,8 +44,8 @@ test('a task keeps its browser, and the least used one makes room', () => {
   expect(() => agent.open('s7', null)).toThrow('at most 6 tasks keep a browser open')
   clock.now += 901_000
   person.handBack('s2')
-  clock.now += 900_000
-  live.sweepIdle()
+  clock.now += 9_900_000
+  live.sweepIdle(9_000_000)
   expect(live.get('s2')).toBeDefined()
   clock.now += 1
   live.sweepIdle()
