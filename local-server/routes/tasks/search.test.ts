@@ -58,3 +58,7 @@ test('a page is found beside many tasks of its name', async () => {
   expect(recordsOf(results)).toHaveLength(40)
   expect(recordsOf(results)).toContainEqual(expect.objectContaining({ type: 'artifact', title }))
 })
+
+test('an excerpt has its arithmetic, and no other asterisks', () => {
+  expect(excerpt('So **3*4** is 12, *not* 2**3', 'so')).toBe('So 3*4 is 12, not 2**3')
+})

@@ -123,6 +123,6 @@ const plainWords = (markdown: string) =>
     .replaceAll(TABLE_RULE, '')
     .replaceAll(LINK, '$1')
     .replaceAll(LINE_START, '')
-    .replaceAll(/\*+|~~|`+|(?<!\w)_+|(?<!_)_+(?!\w)/g, '')
+    .replaceAll(/(?<![\d*])\*+|\*+(?![\d*])|~~|`+|(?<!\w)_+|(?<!_)_+(?!\w)/g, '')
     .replaceAll(/[\s|]+/g, ' ')
     .trim()
