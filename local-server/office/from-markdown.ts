@@ -19,6 +19,14 @@ type Draft =
       readonly lines: string[]
     }
 
+/** Between two digits, asterisks are a sign of arithmetic. */
+const runsOf = (text: string) =>
+  readRuns(
+    text.replaceAll(/`[^`]*`|(?<=\d)\*+(?=\d)/g, (found) =>
+      found.startsWith('*') ? found.replaceAll('*', String.raw`\*`) : found,
+    ),
+  )
+
 const FENCE = /^\s*(`{3,}|~{3,})[^`]*$/
 const RULE = /^(?:(?:-\s*){3,}|(?:\*\s*){3,})$/
 /** As typesetters write it. */
@@ -143,21 +151,21 @@ function blockOf(draft: Draft): readonly Block[] {
   if (draft.kind === 'code') return [{ kind: 'code', text: draft.lines.join('\n') }]
   if (draft.kind === 'table') {
     const rows = tableRows(draft.lines).map((row) =>
-      row.map((cell) => readRuns(cell.replaceAll(/<br\s?\/?>/gi, '\n'))),
+      row.map((cell) => runsOf(cell.replaceAll(/<br\s?\/?>/gi, '\n'))),
     )
     return [{ kind: 'table', rows }]
   }
   const { mark, level, lines } = draft
   const line = joined(lines)
   if (line === '') return []
-  const text = readRuns(line)
+  const text = runsOf(line)
   if (mark === '') return [{ kind: 'text', text }]
   if (mark === '#') return [{ kind: 'title', text }]
   if (mark.startsWith('#')) return [{ kind: 'heading', level: mark.length - 1, text }]
   if (mark === '>') return [{ kind: 'quote', text }]
   const [, box, task = ''] = /^\[([ xX])\]\s+([^]*)$/.exec(line) ?? []
   if (box !== undefined) {
-    return [{ kind: 'task', level, isDone: box !== ' ', text: readRuns(task) }]
+    return [{ kind: 'task', level, isDone: box !== ' ', text: runsOf(task) }]
   }
   if (!/^\d/.test(mark)) return [{ kind: 'point', level, text }]
   return [{ kind: 'step', level, start: Number.parseInt(mark, 10), text }]

@@ -51,6 +51,13 @@ test('a column has room for letters that are as wide as two', () => {
   expect(sheet && strFromU8(sheet)).toMatch(/<col [^>]*width="22"/)
 })
 
+test.each(['sum.docx', 'sum.pptx', 'sum.xlsx'])('%s keeps its arithmetic', (name) => {
+  const sum = '7*8=56 and 3*4*5=60 and 2**10 > 2**3'
+  expect(written(name, name.endsWith('pptx') ? `# Sum\n- ${sum}` : sum)).toContain(
+    name.endsWith('docx') ? sum.replaceAll('*', String.raw`\*`) : sum,
+  )
+})
+
 test('today is the day that the person’s calendar shows', () => {
   vi.stubEnv('TZ', 'Asia/Tokyo')
   vi.useFakeTimers({ now: Date.parse('2027-01-01T20:00Z'), toFake: ['Date'] })
