@@ -21,7 +21,7 @@ import { forceReapServer, stopServer } from '../server/server-stop'
 import { primeLoginShellPath } from '../server/uv-paths'
 import { provideQuit, tellQuit } from '../system/app-quit'
 import { messageOf } from '../../node/fetch-error'
-import { trustSystemCertificates } from '../system/system-trust'
+import { authoritiesFile, trustSystemCertificates } from '../system/system-trust'
 import { awaitUpdateMaintenanceIdle } from '../updates/update-maintenance'
 import { setupIPC } from '../window/ipc-handlers'
 import { createWindow, focusMainWindow } from '../window/main-window'
@@ -141,7 +141,7 @@ async function openMainWindow(running: Shell, apiPort: number): Promise<AppWindo
   ensureDefaultProject()
   setupIPC(running.os)
   const window = await openLastingWindow(running, apiPort)
-  setImmediate(() => trustSystemCertificates(running.os))
+  setImmediate(() => trustSystemCertificates(running.os, authoritiesFile()))
   void purgeHttpCacheOnUpgrade(running.partition('app', { persistent: true }))
   return window
 }

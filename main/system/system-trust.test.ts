@@ -1,12 +1,14 @@
+import { execFile } from 'node:child_process'
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { createServer } from 'node:https'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import tls from 'node:tls'
+import { promisify } from 'node:util'
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import { httpsGet } from './http-get'
-import { trustSystemCertificates } from './system-trust'
+import { environmentOfTrust, trustSystemCertificates } from './system-trust'
 
 // An authority that only this test knows, with its key. It is trusted nowhere.
 const key = `-----BEGIN PRIVATE KEY-----
@@ -71,4 +73,19 @@ test('whom the person named is still trusted beside the system’s', async () =>
   vi.stubEnv('NODE_EXTRA_CA_CERTS', join(folder, 'own.pem'))
   await trustSystemCertificates({ rootCertificates: async () => tls.rootCertificates })
   expect((await httpsGet(await startServer())).body.toString()).toBe('hello')
+})
+
+test('the local server is told whom the system trusts beyond what every runtime does', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'brisel-trust-'))
+  onTestFinished(() => rmSync(folder, { recursive: true, force: true }))
+  vi.stubEnv('NODE_EXTRA_CA_CERTS', '')
+  const file = join(folder, 'authorities.pem')
+  expect(environmentOfTrust(file)).toEqual({})
+  await trustSystemCertificates({ rootCertificates: async () => [cert] }, file)
+  const env = { ...process.env, ...environmentOfTrust(file) }
+  const ask = `fetch('${await startServer()}').then((answer) => answer.text()).then(console.log)`
+  expect((await promisify(execFile)(process.execPath, ['-e', ask], { env })).stdout).toBe('hello\n')
+  await trustSystemCertificates({ rootCertificates: async () => tls.rootCertificates }, file)
+  expect(environmentOfTrust(file)).toEqual({})
+  vi.unstubAllEnvs()
 })

@@ -1,24 +1,38 @@
+import { statSync } from 'node:fs'
 import { readFile } from 'node:fs/promises'
+import { join } from 'node:path'
 import tls from 'node:tls'
+import { writeWhole } from '../../node/files'
 import { diagnostic } from '../../shared/diagnostics'
+import { folderPath } from '../../shell/application'
 import type { OsServices } from '../../shell/types'
 
 /**
  * Lets this process trust the authorities that the system trusts, a company's own among them, as the
  * pages do. Never in the way of a start: without them the built-in ones stay in force.
+ *
+ * @param file where they are written down for the local server
  */
 export async function trustSystemCertificates(
   os: Pick<OsServices, 'rootCertificates'>,
+  file?: string,
 ): Promise<void> {
   try {
     const builtIn = new Set(tls.rootCertificates.map(withoutBlanks))
     const roots = [...(await os.rootCertificates()), ...(await namedAuthorities())]
     const added = roots.filter((root) => !builtIn.has(withoutBlanks(root)))
     if (added.length > 0) trustEverywhere(added)
+    if (file) await writeWhole(file, added.join('\n'))
   } catch (error) {
     diagnostic('main.system-trust', 'WARNING', 'system_trust_store_not_added', error)
   }
 }
+
+export const authoritiesFile = () => join(folderPath('userData'), 'authorities.pem')
+
+/** The local server learns of them by its environment. Its first start may come before they are known. */
+export const environmentOfTrust = (file = authoritiesFile()): Readonly<Record<string, string>> =>
+  statSync(file, { throwIfNoEntry: false })?.size ? { NODE_EXTRA_CA_CERTS: file } : {}
 
 /** The runtime knows these by itself, but forgets them with the first that is added. */
 async function namedAuthorities(): Promise<readonly string[]> {

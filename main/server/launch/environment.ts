@@ -4,6 +4,7 @@ import { APP_PID_VARIABLE, HANDOFF_PROTOCOL, STDIN_FLAG } from '../../../shared/
 import { executablePath, isPackaged } from '../../../shell/application'
 import { briselEnvPathIn, briselHome, buildKind, readEnvFileAt } from '../../home/brisel-home'
 import { QUORL_AUTH_HOST, QUORL_ENV_SLUG } from '../../home/quorl-urls'
+import { environmentOfTrust } from '../../system/system-trust'
 import { analyticsEnv, usageEventsOn, vekkoDotenvNames } from '../analytics-env'
 import { SERVER_HOST } from '../server-health'
 import { getServerOrigin, server } from '../server-state'
@@ -48,7 +49,9 @@ export function serverEnvironment(place: LaunchPlace): NodeJS.ProcessEnv {
     PATH: getEnvPath(),
     PYTHONUNBUFFERED: '1',
     PYTHONUTF8: inherited['PYTHONUTF8'] || '1',
+    // Older runtimes know only the second.
     NODE_USE_SYSTEM_CA: '1',
+    ...environmentOfTrust(),
     BRISEL_SERVER_PORT: port,
     BRISEL_LISTEN_PORT: port,
     BRISEL_SERVER_HOST: SERVER_HOST,
