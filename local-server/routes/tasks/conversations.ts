@@ -34,7 +34,7 @@ export const conversationRoutes = (stores: Stores, turns: Turns) => {
         return wanted === 'all' ? !isHidden : wanted === id || wanted === name
       }
       const rows = conversations.list().filter(fits)
-      const shown = rows.slice(0, numberOf(query.get('limit'), Infinity, PAGE_LIMIT))
+      const shown = latestOf(rows, numberOf(query.get('limit'), Infinity, PAGE_LIMIT))
       return json({ conversations: shown.map(record) })
     }),
     route('POST /conversations', async (call) => {
@@ -104,6 +104,25 @@ export async function removeTask(stores: Stores, turns: Turns, id: string): Prom
   await stores.attachments.removeAll(id)
   await stores.pins.remove((pin) => pin.item_id === id)
   return true
+}
+
+/** Further runs of a schedule are listed where there is room: some come every few minutes. */
+const RUNS_FIRST = 20
+
+/** The latest tasks, in their order. Those of the person's own must not go under between scheduled ones. */
+function latestOf(rows: readonly Conversation[], limit: number): readonly Conversation[] {
+  if (rows.length <= limit) return rows
+  const runs = new Map<string, number>()
+  const isFirst = ({ scheduledId }: Conversation) => {
+    if (!scheduledId) return true
+    const count = (runs.get(scheduledId) ?? 0) + 1
+    runs.set(scheduledId, count)
+    return count <= RUNS_FIRST
+  }
+  const first = new Set(rows.filter(isFirst).slice(0, limit))
+  const others = rows.filter((row) => !first.has(row)).slice(0, limit - first.size)
+  const chosen = new Set([...first, ...others])
+  return rows.filter((row) => chosen.has(row))
 }
 
 const numberOf = (value: string | null, most: number, usual = most) => {

@@ -106,6 +106,11 @@ describe('the list of tasks', () => {
     const merged = mergeServerTasks(listed, local)
     expect(merged.map(({ id }) => id)).toEqual(['begun', 'new', 'last', 'old', 'older'])
     expect(mergeServerTasks(listed, merged)).toEqual(merged)
+
+    const run = (id: string, updatedAt: string) => ({ ...at(id, updatedAt), scheduledId: 'hourly' })
+    const runs = [run('run', '2026-01-08'), ...listed]
+    const all = mergeServerTasks(runs, [...runs, run('earlier run', '2026-01-07')])
+    expect(all.map(({ id }) => id)).toEqual(['run', 'new', 'last', 'earlier run'])
   })
 
   test.each([

@@ -25,11 +25,26 @@ export function mergeServerTasks(
   })
   const answered = new Set(tasks.map(({ id }) => id))
   const ours: readonly TaskRecord[] = known.filter(({ id }: TaskRecord) => !answered.has(id))
-  const oldest = Math.min(...tasks.map(timeOf))
-  // A list may tell of the newest tasks alone. What was read of the others stays behind them.
-  const isOlder = (task: TaskRecord) => Number.isFinite(oldest) && timeOf(task) < oldest
+  // A list may tell of the newest tasks alone, and of the newest runs of a schedule. What was read of the
+  // others stays behind them.
+  const isOlder = olderThan(tasks)
   const older = ours.filter(isOlder).toSorted((one, other) => timeOf(other) - timeOf(one))
   return [...ours.filter((task) => !isOlder(task)).toReversed(), ...merged, ...older]
+}
+
+/** Whether a task was changed before all of these, or a run before all runs of its schedule. */
+function olderThan(tasks: readonly TaskRecord[]): (task: TaskRecord) => boolean {
+  const oldest = new Map<string | null | undefined, number>()
+  let first = Infinity
+  for (const task of tasks) {
+    const time = timeOf(task)
+    first = Math.min(first, time)
+    oldest.set(task.scheduledId, Math.min(time, oldest.get(task.scheduledId) ?? Infinity))
+  }
+  return (task) => {
+    const limit = (task.scheduledId && oldest.get(task.scheduledId)) || first
+    return Number.isFinite(limit) && timeOf(task) < limit
+  }
 }
 
 const timeOf = ({ updatedAt }: TaskRecord): number => parseTime(updatedAt) ?? Infinity
