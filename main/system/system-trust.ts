@@ -30,9 +30,15 @@ export async function trustSystemCertificates(
 
 export const authoritiesFile = () => join(folderPath('userData'), 'authorities.pem')
 
-/** The local server learns of them by its environment. Its first start may come before they are known. */
-export const environmentOfTrust = (file = authoritiesFile()): Readonly<Record<string, string>> =>
-  statSync(file, { throwIfNoEntry: false })?.size ? { NODE_EXTRA_CA_CERTS: file } : {}
+/**
+ * The local server learns of them by its environment. Its first start may come before they are known, and what the
+ * person named there counts more.
+ */
+export function environmentOfTrust(file = authoritiesFile()): Readonly<Record<string, string>> {
+  const isNeeded =
+    !process.env.NODE_EXTRA_CA_CERTS && Boolean(statSync(file, { throwIfNoEntry: false })?.size)
+  return isNeeded ? { NODE_EXTRA_CA_CERTS: file } : {}
+}
 
 /** The runtime knows these by itself, but forgets them with the first that is added. */
 async function namedAuthorities(): Promise<readonly string[]> {
