@@ -23,6 +23,9 @@ const ToScreens: WorkspaceEntry['Navigation'] = ({ isHidden }) => (
   <ChatNavigation entries={sidebarEntries} isHidden={isHidden} />
 )
 
+/** Keeps the sidebar's foot where it is. */
+const Room = () => <div className="grow" />
+
 export const workspaces: Readonly<Record<AppWorkspace, WorkspaceEntry>> = {
   brisel: { Part: Screen, Navigation: ToScreens, startTask: showNewTask },
   code: {
@@ -32,6 +35,7 @@ export const workspaces: Readonly<Record<AppWorkspace, WorkspaceEntry>> = {
     ),
     Navigation: createPart(
       async () => (await import('../code/workspace/CodeNavigation')).CodeNavigation,
+      Room,
     ),
     startTask: startCodeTask,
   },

@@ -30,7 +30,7 @@ import { LinkedFileRow, linkedFiles, useLinkedFilesMenu } from './LinkedFiles'
 import { RailHint, RailRow, useFirstFiles } from './RailRow'
 import { CONTEXT_SCOPE } from './scope'
 import { shortAge } from './short-age'
-import { useLoad } from '../common/use-load'
+import { type Seen, useLoad } from '../common/use-load'
 import './rail.css'
 
 const isHidden = (path: string): boolean => path.split('/').some((part) => part.startsWith('.'))
@@ -60,12 +60,19 @@ interface ProjectFilesListProps {
   readonly refreshKey: string
 }
 
+/** By the project's id: another organisation may have one of the same name. */
+const seenFiles: Seen<Awaited<ReturnType<typeof listProjectFiles>>> = new Map()
+const seenLinked: Seen<Awaited<ReturnType<typeof linkedFiles>>> = new Map()
+
 /** The files that every task of the project can read. */
 export function ProjectFilesList({ project, refreshKey }: ProjectFilesListProps) {
   const t = useTexts('shell')
   const name = project.name ?? ''
-  const { value, reload } = useLoad(name, refreshKey, () =>
-    listProjectFiles(name, { forceFresh: true }),
+  const { value, reload } = useLoad(
+    project.id ?? name,
+    refreshKey,
+    () => listProjectFiles(name, { forceFresh: true }),
+    seenFiles,
   )
   useToldChanges(name, reload)
   const { upload, isUploading, error, setError } = useUpload(name, reload)
@@ -74,7 +81,7 @@ export function ProjectFilesList({ project, refreshKey }: ProjectFilesListProps)
   const files = listed(value?.files ?? [])
   const { shown, more } = useFirstFiles(files)
   const twins = namesMetAgain(files)
-  const linked = useLoad(name, refreshKey, () => linkedFiles(name))
+  const linked = useLoad(project.id ?? name, refreshKey, () => linkedFiles(name), seenLinked)
   const linking = { project: name, onChanged: linked.reload, onError: setError }
   const services = useLinkedFilesMenu(linking)
   const count = files.length + (linked.value?.length ?? 0)

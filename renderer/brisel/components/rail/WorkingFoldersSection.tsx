@@ -40,7 +40,8 @@ export function WorkingFoldersSection({ taskId, refreshKey }: WorkingFoldersSect
     seenFolders,
   )
   const { actionError, setActionError, attempt } = useAttempts(reload)
-  const isUnknown = value === undefined && error === undefined
+  // Where other tasks can have folders, this one can: what stands below it need not move.
+  const isUnknown = value === undefined && error === undefined && seenFolders.size === 0
   // A server without such folders.
   if (isUnknown || refusalStatus(error) === 404) return null
   const folders = value?.folders ?? []
