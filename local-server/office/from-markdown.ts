@@ -31,7 +31,8 @@ const FENCE = /^\s*(`{3,}|~{3,})[^`]*$/
 const RULE = /^(?:(?:-\s*){3,}|(?:\*\s*){3,})$/
 /** As typesetters write it. */
 const NEW_PAGE = /^\s*\\(?:newpage|pagebreak|clearpage)\s*$/i
-const PICTURE = /^\s*!\[([^[\]]*)\]\(<?([^()<>]+?)>?(?:\s+["'][^"']*["'])?\)\s*$/
+const PICTURE =
+  /^\s*!\[([^[\]]*)\]\(<?((?:[^()<>\s]| (?! )|\([^()]*\))+?)>?(?:\s+["'][^"']*["'])?\)\s*$/
 const MARKED = /^(\s*)(#{1,6}|[-*+]|\d{1,9}[.)]|>)(?:\s+(\S.*))?$/
 const QUOTED = /^(\s*)(>)\s*(.*)$/
 

@@ -13,7 +13,15 @@ import { asTyped, fileInFolders } from './folders'
 import type { Workplace } from './tool'
 
 /** Between quotes or brackets: a picture of a page, of its styles or of a Markdown text, or what a script fetches. */
-const NAMED = /["'(]<?([^"'()<>\n:#?]{1,200}\.[a-z\d]{2,5})[?#>"')]/gi
+const NAMED = new RegExp(
+  [
+    String.raw`"([^"<>\n:#?]{1,200}\.[a-z\d]{2,5})["?#]`,
+    String.raw`'([^'<>\n:#?]{1,200}\.[a-z\d]{2,5})['?#]`,
+    String.raw`\(<([^<>\n:#?]{1,200}\.[a-z\d]{2,5})[>?#]`,
+    String.raw`\(((?:[^"'()<>\n:#?]|\([^()\n]*\)){1,200}\.[a-z\d]{2,5})[)?#]`,
+  ].join('|'),
+  'gi',
+)
 const MOST_NAMED = 50
 /** What was attached to this task, or made in it, is meant for it. Of all else only what pages show goes along. */
 const SHOWN = /\.(?:png|jpe?g|gif|webp|avif|svg|ico|mp[34]|m4a|wav|ogg|webm|woff2?|ttf|otf)$/i
@@ -50,7 +58,9 @@ export async function filesNamedIn(
   text: string,
   own = '',
 ): Promise<readonly FileBeside[]> {
-  const written = [...text.matchAll(NAMED)].map(([, name = '']) => decoded(name.trim()))
+  const written = [...text.matchAll(NAMED)].map(([, ...names]) =>
+    decoded(names.find(Boolean)?.trim() ?? ''),
+  )
   const names = [...new Set(written)].filter((name) => name !== own)
   const files = names.slice(0, MOST_NAMED).map(async (name) => {
     const path = await pathOf(place, name)
@@ -59,7 +69,7 @@ export async function filesNamedIn(
   return (await Promise.all(files)).flat()
 }
 
-const PICTURE = /!\[[^[\]]*\]\(<?([^()<>"]+?)>?(?:\s+"[^"]*")?\)/g
+const PICTURE = /!\[[^[\]]*\]\(<?((?:[^()<>"\s]| (?! )|\([^()]*\))+?)>?(?:\s+"[^"]*")?\)/g
 
 /** What the model should know of the pictures of a text that are not among the files there. */
 export function missingIn(text: string, files: readonly FileBeside[]): string {
