@@ -99,6 +99,7 @@ const MOST_LINES = 8
 
 function messageOf(error: Error & { code?: unknown }, said: readonly Buffer[]) {
   if (error.code === 'ENOENT') return 'Git is not installed here, or the folder is gone.'
+  if (error.code === 'ERR_CHILD_PROCESS_STDIO_MAXBUFFER') return 'This repository holds too much.'
   const words = said.map((bytes) => bytes.toString('utf8').trim()).find((text) => text !== '')
   return wordsIn(words ?? error.message)
 }
