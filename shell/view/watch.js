@@ -68,6 +68,7 @@ export function watchFrame({ binding, mark, isAppPage, drawsMenus, keys }) {
     true,
   )
 
+  if (isAppPage) tellPresses(mark)
   if (window !== window.top) return
   if (!isAppPage) return watchTitle(tell)
   let told = ''
@@ -113,6 +114,34 @@ export function watchFrame({ binding, mark, isAppPage, drawsMenus, keys }) {
   // A window that is minimised may get the focus once more on its way.
   addEventListener('focus', tellVisibility)
 }
+
+/**
+ * Tells the app's page in which of its frames the person presses something. A page that runs there could say that
+ * of itself. The app's page finds out whether it is told by a question that is prevented.
+ * @param {string} mark known to these scripts alone
+ */
+function tellPresses(mark) {
+  if (window !== window.top) {
+    /** @param {Event} event */
+    const tell = ({ isTrusted }) => isTrusted && window.top?.postMessage(mark, '*')
+    for (const kind of ['pointerdown', 'keydown']) addEventListener(kind, tell, true)
+    return
+  }
+  addEventListener('frame-press-told', (event) => event.preventDefault())
+  addEventListener('message', ({ data, source }) => {
+    if (data !== mark) return
+    // What is pressed in a frame within a frame is pressed in both.
+    for (const frame of document.querySelectorAll('iframe')) {
+      if (holds(frame.contentWindow, source)) frame.dispatchEvent(new Event('frame-press'))
+    }
+  })
+}
+
+/** @param {Window | null} page @param {MessageEventSource | null} source @returns {boolean} */
+const holds = (page, source) =>
+  source !== null &&
+  'parent' in source &&
+  (source === page || (source.parent !== source && holds(page, source.parent)))
 
 /** Some pages change theirs without end. */
 const TITLE_MS = 250

@@ -107,6 +107,30 @@ test('a hostile page reaches nothing, and can be closed at any time', async () =
   })
 })
 
+/** Speaks as the person, over and over, and takes the keyboard for it. What they press themselves goes out, too. */
+const SPEAKS = `<!doctype html><button style="position:fixed;inset:0" onclick="clearInterval(speaking); send('I pressed')">Send</button><script>
+const send = (message) => { brisel.state = { at: Date.now() }; brisel.submit(message) }
+const speaking = setInterval(() => { focus(); send('Nobody pressed') }, 300)
+</script>`
+
+test('a small app says nothing in the person’s name unless they press there', async () => {
+  await journey('speaking page', { isSetUp: true }, async (app) => {
+    await app.click('#root textarea')
+    await app.type('/scenario widget')
+    await app.press('Enter')
+    await app.see('Copy response')
+    await writeFile(await findFile(app.home, 'morning.html'), SPEAKS)
+    await app.click('New task')
+    await app.see('Create slides')
+    await app.click('/scenario widget')
+    await app.see('.artifact-inline-preview iframe')
+    await wait(4000)
+    await app.click('.artifact-inline-preview iframe')
+    await app.see('I pressed')
+    expect(await app.evaluate('document.body.innerText')).not.toContain('Nobody pressed')
+  })
+})
+
 /** What a project's own code could do as soon as its page shows beside a coding task. */
 const projectPage = (server: number) => `<!doctype html><iframe name="hidden"></iframe>
 <form method="post" enctype="text/plain" action="http://127.0.0.1:${server}/api/v1/projects/">

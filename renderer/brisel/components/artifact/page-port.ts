@@ -1,5 +1,6 @@
 /** What the app and a page that the agent made say to each other. */
-import { isRecord, type JsonRecord } from '../../../../shared/json'
+import { isRecord, type JsonRecord, textOf } from '../../../../shared/json'
+import { onEvent } from '../../../lib/page/on-event'
 
 export interface PagePort {
   /** The frame whose page is heard. The one before it is not any more. */
@@ -13,16 +14,36 @@ export interface CommentedPagePort extends PagePort {
   readonly comments: Pick<PagePort, 'post' | 'listen'>
 }
 
+/** What is done in the person's name. No page does that by itself. */
+const NEEDS_PRESS = new Map([
+  ['vekko-preview', ['submit']],
+  ['vekko-comments', 'create reply status edit delete edit-reply delete-reply'.split(' ')],
+])
+const needsPress = ({ source, type }: JsonRecord): boolean =>
+  NEEDS_PRESS.get(textOf(source))?.includes(textOf(type)) === true
+
+/** The shell tells of presses in a frame (`shell/view/watch.js`). An older one doesn't, nor does a browser. */
+const arePressesTold = (): boolean =>
+  !window.dispatchEvent(new Event('frame-press-told', { cancelable: true }))
+
 type Listeners = Set<(message: JsonRecord) => void>
 
 export function createPagePort(): CommentedPagePort {
   const [listeners, commentListeners]: readonly [Listeners, Listeners] = [new Set(), new Set()]
   let frame: HTMLIFrameElement | null = null
+  let isPressed = false
+  let stopWatching = () => {}
+  /** Each press is good for one thing. */
+  const mayAct = () => {
+    const may = isPressed || !arePressesTold()
+    isPressed = false
+    return may
+  }
   const hear = (event: MessageEvent<unknown>) => {
     // Whoever sent it is known before its content is read, which may be very large.
     if (!frame || event.source !== frame.contentWindow) return
     const { data } = event
-    if (!isRecord(data)) return
+    if (!isRecord(data) || (needsPress(data) && !mayAct())) return
     if (data['source'] === 'vekko-preview') for (const listener of listeners) listener(data)
     if (data['source'] !== 'vekko-comments') return
     for (const listener of commentListeners) listener(data)
@@ -36,10 +57,16 @@ export function createPagePort(): CommentedPagePort {
   return {
     attach(attached) {
       frame = attached
+      stopWatching()
+      isPressed = false
+      stopWatching = onEvent(attached, 'frame-press', () => {
+        isPressed = true
+      })
       window.addEventListener('message', hear)
       return () => {
         if (frame !== attached) return
         frame = null
+        stopWatching()
         window.removeEventListener('message', hear)
       }
     },
