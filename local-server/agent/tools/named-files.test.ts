@@ -51,9 +51,9 @@ test('a letter and a sheet that the person attached are changed as copies, and k
 
 test('what the model makes can show the pictures that the person attached', async () => {
   const provider = await startTestProvider([
-    make('index.html', '<h1>Nordlicht</h1><img src="Our%20logo%20(2).png">'),
-    make('offer.docx', '![Logo](<Our logo (2).png>)\n\n# Offer\n\nDear Ms Kaya,'),
-    calls('create_doc', { title: 'Notes', markdown: '![Logo](<Our logo (2).png>)' }),
+    make('index.html', '<h1>Nordlicht</h1><img src="Our%20&amp;%20logo%20(2).png">'),
+    make('offer.docx', '![Logo](<Our & logo (2).png>)\n\n# Offer\n\nDear Ms Kaya,'),
+    calls('create_doc', { title: 'Notes', markdown: '![Logo](<Our & logo (2).png>)' }),
     change('offer.docx', 'Kaya', 'Aydin'),
     says('Done.'),
   ])
@@ -64,14 +64,14 @@ test('what the model makes can show the pictures that the person attached', asyn
   const logo = await sharp({ create: { width: 40, height: 20, channels: 3, background } })
     .png()
     .toBuffer()
-  const ids = await attach(server, 'Our logo (2).png', new Uint8Array(logo))
+  const ids = await attach(server, 'Our & logo (2).png', new Uint8Array(logo))
   await say('A page and an offer with our logo', { conversation: 'task-1', attachment_ids: ids })
 
-  expect(JSON.stringify(provider.seen[0]?.body)).toContain('Our logo (2).png')
+  expect(JSON.stringify(provider.seen[0]?.body)).toContain('Our & logo (2).png')
   const made = recordsOf((await json('GET', '/artifacts/')).list).map(({ path }) => asText(path))
   const pathOf = (ending: string) => made.find((path) => path.endsWith(ending)) ?? ''
   for (const ending of ['index.html', '.cdoc.json']) {
-    expect(readFileSync(join(dirname(pathOf(ending)), 'Our logo (2).png'))).toEqual(logo)
+    expect(readFileSync(join(dirname(pathOf(ending)), 'Our & logo (2).png'))).toEqual(logo)
   }
   const letter = unzipSync(readFileSync(pathOf('.docx')))
   expect(Object.keys(letter)).toContain('word/media/image1.png')

@@ -59,7 +59,7 @@ export async function filesNamedIn(
   own = '',
 ): Promise<readonly FileBeside[]> {
   const written = [...text.matchAll(NAMED)].map(([, ...names]) =>
-    decoded(names.find(Boolean)?.trim() ?? ''),
+    decoded(names.find(Boolean)?.trim().replaceAll('&amp;', '&') ?? ''),
   )
   const names = [...new Set(written)].filter((name) => name !== own)
   const files = names.slice(0, MOST_NAMED).map(async (name) => {
