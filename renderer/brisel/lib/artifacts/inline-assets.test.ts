@@ -3,8 +3,8 @@ import { inlinePreviewAssets, resolvePreviewPath } from './inline-assets'
 
 const files: Readonly<Record<string, string>> = {
   'p/site/look.css':
-    '@import url(more.css); body { background: url("img/a b.png") } i { content: "</style>" }',
-  'p/site/img/a b.png': 'picture',
+    '@import url(more.css); body { background: url("img/a (b).png") } i { content: "</style>" }',
+  'p/site/img/a (b).png': 'picture',
   'p/site/app.js': 'go("</script><!--")',
   'p/secret.txt': 'secret',
 }
@@ -22,7 +22,7 @@ test('a page takes along what lies beside it', async () => {
   fetchAsset.mockClear()
   const html = await inline(
     `<!doctype html><html><head><script defer src="app.js"></script><link rel="stylesheet" media="print" href="./look.css?v=2">
-    <noscript><link rel="stylesheet" href="none.css"></noscript></head><body><picture><source srcset="b.png"><img src="img/a%20b.png" srcset="b.png 2x"></picture>
+    <noscript><link rel="stylesheet" href="none.css"></noscript></head><body><picture><source srcset="b.png"><img src="img/a%20(b).png" srcset="b.png 2x"></picture>
     <img src="gone.png"><img src="../secret.txt"><img src="https://a.example/x.png"></body></html>`,
   )
   const picture = `data:text/plain;base64,${btoa('picture')}`
@@ -40,14 +40,14 @@ test('a page takes along what lies beside it', async () => {
   expect(fetchAsset.mock.calls.map(([path]) => path).toSorted()).toEqual([
     'p/site/app.js',
     'p/site/gone.png',
-    'p/site/img/a b.png',
+    'p/site/img/a (b).png',
     'p/site/look.css',
   ])
 })
 
 test('what has no room stays outside, and a page that needs nothing stays as it is', async () => {
   const styled = '<link rel="stylesheet" href="look.css">'
-  expect(await inline(styled, { maxInlineChars: 110 })).toContain('url("img/a b.png")')
+  expect(await inline(styled, { maxInlineChars: 110 })).toContain('url("img/a (b).png")')
   expect(await inline(styled, { maxInlineChars: 10 })).toBe(styled)
   expect(await inline('<P>Text')).toBe('<P>Text')
   expect(await inline('<p>Text', { baseUrl: 'http://a.example/b/c.html?v=1' })).toContain(

@@ -23,7 +23,7 @@ export interface InlineOptions {
 
 const SPENT = 'Inline budget spent'
 const RELATIVE = /^(?!\s*$|[a-z][a-z\d+.-]*:|[/#?])/i
-const CSS_ADDRESS = /(@import\s+)?url\(\s*(["']?)([^\s"'()](?:[^"'()]*[^\s"'()])?)\2\s*\)/gi
+const CSS_ADDRESS = /(@import\s+)?url\(\s*(["']?)((?<=["'])[^"']+|[^\s"'()]+)\2\s*\)/gi
 const ROOT = 'http://root.invalid/__inline_root__/'
 
 function decodePart(part: string): string {
