@@ -25,7 +25,7 @@ export const attribute = (element: Element, name: string) =>
 
 const isRelative = (address: string) => !/^(?:[a-z][a-z\d+.-]*:|\/|#|\?|$)/i.test(address.trim())
 
-const IN_STYLES = /\burl\(\s*(["']?)([^"'()]+)\1\s*\)/g
+const IN_STYLES = /\burl\(\s*(["']?)((?<=["'])[^"']+|[^\s"'()]+)\1\s*\)/g
 
 const withoutQuery = (address: string) => address.replace(/[?#][^]*$/, '')
 

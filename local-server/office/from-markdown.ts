@@ -19,12 +19,21 @@ type Draft =
       readonly lines: string[]
     }
 
-/** Between two digits, asterisks are a sign of arithmetic. */
+const asCode = (bracket: string) => (bracket === '(' ? '%28' : '%29')
+
+/**
+ * Docs read markdown more simply. Between two digits, asterisks are a sign of arithmetic, and an address can
+ * hold brackets.
+ */
 const runsOf = (text: string) =>
   readRuns(
-    text.replaceAll(/`[^`]*`|(?<=\d)\*+(?=\d)/g, (found) =>
-      found.startsWith('*') ? found.replaceAll('*', String.raw`\*`) : found,
-    ),
+    text
+      .replaceAll(/`[^`]*`|(?<=\d)\*+(?=\d)/g, (found) =>
+        found.startsWith('*') ? found.replaceAll('*', String.raw`\*`) : found,
+      )
+      .replaceAll(/(?<=\]\()https?:(?:[^()\s]|\([^()\s]*\))+(?=\))/gi, (address) =>
+        address.replaceAll(/[()]/g, asCode),
+      ),
   )
 
 const FENCE = /^\s*(`{3,}|~{3,})[^`]*$/

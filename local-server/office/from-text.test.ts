@@ -58,6 +58,11 @@ test.each(['sum.docx', 'sum.pptx', 'sum.xlsx'])('%s keeps its arithmetic', (name
   )
 })
 
+test('a link in a letter keeps the brackets of its address', () => {
+  const link = 'See [Hamm](https://a.test/wiki/Hamm_(Sieg)), too'
+  expect(written('link.docx', link)).toContain('[Hamm](https://a.test/wiki/Hamm_%28Sieg%29), too')
+})
+
 test('today is the day that the person’s calendar shows', () => {
   vi.stubEnv('TZ', 'Asia/Tokyo')
   vi.useFakeTimers({ now: Date.parse('2027-01-01T20:00Z'), toFake: ['Date'] })
