@@ -18,11 +18,12 @@ const NAMED = new RegExp(
     String.raw`"([^"<>\n:#?]{1,200}\.[a-z\d]{2,5})["?#]`,
     String.raw`'([^'<>\n:#?]{1,200}\.[a-z\d]{2,5})['?#]`,
     String.raw`\(<([^<>\n:#?]{1,200}\.[a-z\d]{2,5})[>?#]`,
+    String.raw`\b(?:src|href)=([^\s"'<>:#?]{1,200}\.[a-z\d]{2,5})[\s>?#]`,
     String.raw`\(((?:[^"'()<>\n:#?]|\([^()\n]*\)){1,200}\.[a-z\d]{2,5})[)?#]`,
   ].join('|'),
   'gi',
 )
-const MOST_NAMED = 50
+const MOST_NAMED = 200
 /** What was attached to this task, or made in it, is meant for it. Of all else only what pages show goes along. */
 const SHOWN = /\.(?:png|jpe?g|gif|webp|avif|svg|ico|mp[34]|m4a|wav|ogg|webm|woff2?|ttf|otf)$/i
 const LONGEST_PICTURE = 1600
@@ -90,24 +91,27 @@ export async function picturesFor(file: string, files: readonly FileBeside[]): P
   return new Map((await Promise.all(pictures)).flat())
 }
 
-/** Many models write the styles and scripts of a page as files of their own, after the page. */
+const isPage = (file: string): boolean => /\.html?$/i.test(file)
+
+/** Many models write the styles and scripts of a page as files of their own, after the page, and sites of several pages. */
 export async function completePages(place: Workplace, part: string): Promise<void> {
-  if (!/\.(?:css|m?js|json|csv|svg)$/i.test(part)) return
+  if (!/\.(?:css|m?js|json|csv|svg|html?)$/i.test(part)) return
   const { artifacts } = place.stores
   const made = artifacts.madeIn(place.task.conversationId)
-  for (const page of made.filter(({ file }) => /\.html?$/i.test(file))) {
+  for (const page of made.filter(({ file }) => isPage(file) && file !== part)) {
     const path = join(page.folder, page.file)
     const shown = await filesNamedIn(place, await orIfMissing(readFile(path, 'utf8'), ''))
     const parts = shown.filter(({ name }) => basename(name) === part)
     if (parts.length === 0) continue
     await artifacts.writeIn(page, async (folder) => {
       await putBeside(folder, parts)
+      if (isPage(part)) return
       // Who looks at it sees it anew.
       await utimes(join(folder, page.file), new Date(), new Date())
     })
-    place.stage.emit({
-      type: 'response.artifact_created',
-      artifact: await artifacts.record(page),
-    })
+    // A page that it leads to changes nothing of its looks.
+    if (isPage(part)) continue
+    const artifact = await artifacts.record(page)
+    place.stage.emit({ type: 'response.artifact_created', artifact })
   }
 }
