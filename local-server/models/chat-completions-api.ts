@@ -22,6 +22,7 @@ import type {
 } from './model'
 import type { Objections } from './objections'
 import { plainSchema } from './plain-schema'
+import { brokenOff } from './refusals'
 import { streamEvents } from './wire'
 import type { WireRequest } from './wire'
 
@@ -39,6 +40,9 @@ const CUT_OFF: readonly (readonly [RegExp, CutOff])[] = [
   [/^(model_)?length/, 'max_output_tokens'],
   [/^content_filter/, 'content_filter'],
 ]
+
+/** The model's call made no sense, or its server failed. */
+const FAILED = /malformed|^error$/i
 
 /** Where servers put what a model thinks. Some write it down under both names. */
 const THOUGHTS = ['reasoning_content', 'reasoning'] as const
@@ -68,7 +72,9 @@ export async function* askChatCompletions(
       if (call) yield { kind: 'call-start', id: call.id, name: call.name }
       yield { kind: 'call-text', text: argsIn(asRecord(piece.function)) }
     }
-    const cut = CUT_OFF.find(([reason]) => reason.test(asText(choice.finish_reason)))
+    const end = asText(choice.finish_reason)
+    if (FAILED.test(end)) throw brokenOff(request.connection)
+    const cut = CUT_OFF.find(([reason]) => reason.test(end))
     if (cut) yield { kind: 'cut-off', reason: cut[1] }
   }
   if (usage) yield { kind: 'usage', usage: readUsage(usage) }

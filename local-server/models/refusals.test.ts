@@ -10,6 +10,11 @@ test.each([
   [{ error: { type: 'rate_limit_exceeded', message: 'Too fast' } }, 'rate_limited', 'Too fast'],
   [{ error: { code: 'insufficient_quota', message: 'No money' } }, 'provider_error', 'No money'],
   [{ error: { type: 'overloaded_error', message: 'Busy' } }, 'provider_overloaded', 'Busy'],
+  [
+    { error: { code: 'tool_use_failed', message: 'This tool was not in request.tools' } },
+    'provider_overloaded',
+    'This tool was not in request.tools',
+  ],
   [{ object: 'error', code: 401, message: 'Who are you?' }, 'provider_auth', 'Who are you?'],
   [{ error: 'SyntaxError', message: 'Nothing ends here' }, 'provider_error', 'Nothing ends here'],
   [

@@ -96,6 +96,9 @@ const BAD_KEY =
   /api[ _]?key( is)? (not valid|invalid)|(invalid|incorrect|pass a valid) api[ _]?key/i
 const UNKNOWN_MODEL = /(invalid|unknown|not a valid) model|model\b.*\bnot (found|exist)/i
 
+/** How a provider names a call that its own model wrote wrongly. */
+export const WRONG_CALL = 'tool_use_failed'
+
 /** By the providers' names for them. The first that fits counts. */
 const KINDS = [
   [/invalid_(api_)?key|authenti|unauthori[sz]ed|permission/i, 'provider_auth'],
@@ -103,6 +106,8 @@ const KINDS = [
   // Waiting brings no money.
   [/quota|billing|credit|payment/i, 'provider_error'],
   [/rate_?limit|too_?many_?requests|resource_?exhausted|throttl/i, 'rate_limited'],
+  // The model does better the next time.
+  [new RegExp(WRONG_CALL), 'provider_overloaded'],
   [/overload|unavailable|server_?error|api_error|timeout/i, 'provider_overloaded'],
 ] as const
 

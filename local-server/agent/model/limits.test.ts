@@ -63,7 +63,7 @@ test('a provider that is busy, or breaks off, in the middle of a task is asked a
   const { say, json, provider } = await startWith([
     calls('list_files', {}),
     broken,
-    { status: 529, body: { error: { message: 'Overloaded' } } },
+    finish('function_call_filter: MALFORMED_FUNCTION_CALL'),
     says('Nothing is there'),
   ])
   const events = await say('What is there?', { conversation: 'task-1' })

@@ -6,7 +6,7 @@ import { toldOfFiles } from './made-files'
 import type { Tool } from '../tools/tool'
 import type { ModelResult } from '../../models/model'
 import { ABOUT_PICTURES, PICTURE_LEFT_OUT } from '../../models/pictures'
-import { TOO_MUCH } from '../../models/refusals'
+import { TOO_MUCH, WRONG_CALL } from '../../models/refusals'
 
 const RESULT_LEFT_OUT = '[A picture belongs here, which you cannot see. Go by the words.]'
 
@@ -30,6 +30,8 @@ export interface Less {
  * @returns what to try next, or null when the refusal is about something else
  */
 export function makeDo(brief: Brief, refusal: string): Less | null {
+  // A call that a model wrote wrongly says nothing of what it knows.
+  if (refusal.includes(WRONG_CALL)) return null
   const readable = withoutOdd(brief.tools, refusal)
   if (readable.length < brief.tools.length) {
     return { brief: { ...brief, tools: readable }, notice: null }
@@ -64,8 +66,7 @@ export function makeDo(brief: Brief, refusal: string): Less | null {
   return null
 }
 
-/** A call that a model wrote wrongly says nothing of what it knows. */
-const ABOUT_ALL_TOOLS = /\btools?\b(?! call validation)|function calling is not/i
+const ABOUT_ALL_TOOLS = /\btools?\b|function calling is not/i
 
 const showsPictures = ({ messages }: Round) =>
   messages.some((one) => one.role === 'tool' && one.results.some(({ images }) => images))
