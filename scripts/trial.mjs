@@ -10,6 +10,7 @@ import {
   readFileSync,
   realpathSync,
   renameSync,
+  statSync,
   symlinkSync,
   writeFileSync,
 } from 'node:fs'
@@ -227,6 +228,8 @@ function leadToServer(program, programs) {
     .join(' ')
   const led = text.replace(/^exec '.*brisel-server\.js'/m, () => `exec ${ours}`)
   if (led !== text) writeFileSync(program, led)
+  // Many backups keep files without their rights.
+  if ((statSync(program).mode & 0o100) === 0) chmodSync(program, 0o755)
 }
 
 /** Each start of the app waits for the list of tools, which the real program has at once. */

@@ -1,10 +1,11 @@
-import { mkdirSync } from 'node:fs'
+import { chmodSync, mkdirSync, statSync } from 'node:fs'
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { checkChannelConsistency } from '../../shared/updates/channels'
 import { diagnostic } from '../../shared/diagnostics'
 import { folderPath } from '../../shell/application'
 import type { Partition } from '../../shell/types'
+import { ACCOUNTS_DIR, knownAccountRoots } from '../home/account-data'
 import { getAppDisplayVersion } from '../home/app-version'
 import { briselHome, buildKind, migrateLegacyHome } from '../home/brisel-home'
 import { accountIdFromToken } from '../account/jwt'
@@ -13,6 +14,7 @@ import {
   observePreExistingData,
   sweepStaleQuarantineRoots,
 } from '../home/ownership'
+import { listOrgSegments, ORGS_DIR } from '../home/org-stores'
 import { QUORL_API_HOST } from '../home/quorl-urls'
 import { getRefreshToken } from '../account/token-store'
 import { applyChannelUvIsolation } from '../server/uv-paths'
@@ -39,8 +41,26 @@ export function prepareHome(): void {
     claimForRecordedIncumbent(briselHome())
     sweepStaleQuarantineRoots(briselHome())
   })
+  attempt('boot_private_files', () => restrictPrivateFiles(briselHome()))
   attempt('boot_uv_isolation', applyChannelUvIsolation)
   attempt('boot_channel_consistency', noteChannelConsistency)
+}
+
+/** What holds keys, or all that was said. */
+const PRIVATE = ['.env', 'keychain-fallback.json', 'refresh-token.dat', 'server']
+
+/** Many backups keep no rights: everybody on the machine could read what they brought back. */
+function restrictPrivateFiles(home: string): void {
+  if (process.platform === 'win32') return
+  const accounts = knownAccountRoots(home).map((name) => join(home, ACCOUNTS_DIR, name))
+  const roots = [home, ...accounts].flatMap((root) => [
+    root,
+    ...listOrgSegments(root).map((name) => join(root, ORGS_DIR, name)),
+  ])
+  for (const path of roots.flatMap((root) => PRIVATE.map((name) => join(root, name)))) {
+    const mode = statSync(path, { throwIfNoEntry: false })?.mode ?? 0
+    if ((mode & 0o077) !== 0) chmodSync(path, mode & 0o700)
+  }
 }
 
 function noteChannelConsistency(): void {
