@@ -30,7 +30,9 @@ test('words are found however they are written', async () => {
   const { json, say } = await startTestServer()
   // Titles are looked through by themselves.
   const title = 'In a long message '.repeat(9)
-  await say(String.raw`/scenario chart ${title} "Crème" für C:\Rezepte, 会議の資料, Việt, 회의록`)
+  await say(
+    String.raw`/scenario chart ${title} "Crème" für C:\Rezepte, 会議の資料, ヴィラのバゲット, Việt, 회의록 자료`,
+  )
   const wanted = [
     'creme',
     'CRÈME',
@@ -39,12 +41,15 @@ test('words are found however they are written', async () => {
     '会議の',
     'の資',
     'viet',
+    'ウィラのハケ',
+    'バゲット'.normalize('NFD'),
     '회의',
+    '의록 자',
   ]
   for (const words of wanted) {
     const { results } = await json('GET', `/search?q=${encodeURIComponent(words)}`)
     expect(recordsOf(results), words).toEqual([
-      expect.objectContaining({ subtitle: expect.stringContaining('Rezepte') }),
+      expect.objectContaining({ subtitle: expect.stringContaining('資料') }),
     ])
   }
 })

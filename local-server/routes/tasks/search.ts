@@ -78,24 +78,35 @@ export const searchRoutes = (
 const fold = (value: string) => value.normalize('NFD').replaceAll(/\p{M}/gu, '').toLowerCase()
 
 /**
- * What stands in a file that holds the words. Of letters that are written in more ways than these, no file
- * needs to have any: it finds too much rather than too little.
+ * What stands in a file that holds the words. Of letters that can be written in more ways than these, no
+ * file needs to have any: it finds too much rather than too little.
  */
 function inBytes(wanted: string): RegExp {
-  const runs = wanted.match(/[\p{ASCII}\p{Script=Han}]+/gu) ?? []
+  const runs = wanted.normalize('NFC').match(PLAIN) ?? []
   const longest = runs.reduce((one, other) => (other.length > one.length ? other : one), '')
   return new RegExp(Array.from(longest, asBytes).join(''))
 }
 
+/** The last Korean letter may go on in the text. */
+const PLAIN = /(?:\p{ASCII}|\p{Script=Han}|(?![うウ])[ぁ-ヿ]|\p{Script=Hangul}(?!$))+/gu
+
 /** Of letters with accents, in UTF-8. */
 const ACCENTED = String.raw`[\xC3-\xC9].|\xE1..`
-const ACCENTS = String.raw`(?:[\xCC\xCD].)*`
+const ACCENTS = String.raw`(?:[\xCC\xCD].|\xE3\x82[\x99\x9A])*`
 
 function asBytes(sign: string): string {
   if (/[a-z]/.test(sign)) return `(?:[${sign}${sign.toUpperCase()}]|${ACCENTED})${ACCENTS}`
-  const written = Buffer.from(JSON.stringify(sign).slice(1, -1)).toString('latin1')
-  return written.replaceAll(/[^\w\s]/g, String.raw`\$&`)
+  const code = sign.codePointAt(0) ?? 0
+  // か, が, or は, ば, ぱ.
+  const accented = /[ぁ-ヿ]/.test(sign) ? [code + 1, code + 2] : []
+  const ways = [sign, sign.normalize('NFD'), ...accented.map((one) => String.fromCodePoint(one))]
+  return `(?:${[...new Set(ways)].map(literally).join('|')})${ACCENTS}`
 }
+
+const literally = (text: string) =>
+  Buffer.from(JSON.stringify(text).slice(1, -1))
+    .toString('latin1')
+    .replaceAll(/[^\w\s]/g, String.raw`\$&`)
 
 const LENGTH = 90
 
