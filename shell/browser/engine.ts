@@ -7,6 +7,7 @@ import { browserFlags, type FlagOptions } from './flags'
 import { findBrowser } from './find-browser.mjs'
 import { createListeners } from '../listeners'
 import { connect, type Connection } from './pipe'
+import { printWithoutAddress } from './print-settings'
 import { freeProfile } from './profile-lock'
 import type { Off } from '../types'
 
@@ -44,6 +45,7 @@ export async function startEngine({ browser, ...options }: EngineOptions): Promi
   const program = findBrowser(browser)
   mkdirSync(options.userData, { recursive: true, mode: 0o700 })
   await freeProfile(options.userData)
+  printWithoutAddress(options.userData)
   const flags = browserFlags({ ...options, asRoot: process.getuid?.() === 0 })
   const env = environment(options.userData)
   const child = spawn(program, flags, {
