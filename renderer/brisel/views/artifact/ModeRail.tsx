@@ -2,23 +2,27 @@ import { useTexts } from '../../../lib/i18n'
 import { useStore } from '../../../lib/store'
 import { ModeRailBar, RailButton } from '../../components/common/ModeRail'
 import { OpenChatButton } from '../../components/common/OpenChatButton'
-import type { ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
+import { isPageOrTextArtifact, type ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
 import { isOpenThread } from '../../lib/comments/thread'
 import { useCanEditLive, useHasStats } from './layers'
 import { useCloseToTask } from './leave'
-import { useSession } from './session'
+import { useCapabilities, useSession } from './session'
 import '../../components/common/mode-rail.css'
 
 /** What can stand beside the artifact, and the way back to where it was made. */
 export function ModeRail({ artifact }: { readonly artifact: ArtifactRecord }) {
   const t = useTexts('artifacts')
-  const { layers, opened } = useSession()
+  const { layers, opened, workspace } = useSession()
   const shown = useStore(layers.shown)
   const canEditLive = useCanEditLive()
+  const { canEdit } = useCapabilities()
+  const { status } = useStore(workspace.state)
+  // The other buttons need not move when it is known, and a press counts until then.
+  const isComing = status === 'loading' && canEdit !== false && isPageOrTextArtifact(artifact)
   const closeToTask = useCloseToTask()
   return (
     <ModeRailBar>
-      {canEditLive && (
+      {(canEditLive || isComing) && (
         <RailButton
           of="edit"
           label={t('layers.source')}

@@ -1,9 +1,10 @@
 import { useState } from 'react'
 import { textsOf } from '../../../../../shared/json'
 import { useTexts } from '../../../../lib/i18n'
+import { useStore } from '../../../../lib/store'
 import { useBriefly } from '../../../../lib/use-briefly'
 import { Button, Icon, Menu, Spinner } from '../../../../ui'
-import type { ArtifactRecord } from '../../../lib/artifacts/artifact-kinds'
+import { isHtmlArtifact, type ArtifactRecord } from '../../../lib/artifacts/artifact-kinds'
 import {
   EXPORT_FORMATS,
   exportArtifact,
@@ -11,7 +12,7 @@ import {
   type ExportFormat,
   type ExportNotice,
 } from '../../../state/artifacts/export'
-import { useCapabilities } from '../session'
+import { useCapabilities, useSession } from '../session'
 import './head.css'
 
 const NOTICE_MS = 6000
@@ -22,9 +23,12 @@ export function ExportMenu({ artifact }: { readonly artifact: ArtifactRecord }) 
   const formats = (
     useCapabilities().exportFormats ?? textsOf(artifact.capabilities?.['exportFormats'])
   ).filter(isExportFormat)
+  const { status } = useStore(useSession().workspace.state)
+  // Each page has some: the button keeps its place until the server has told them.
+  const isComing = status === 'loading' && isHtmlArtifact(artifact)
   const [isBusy, setIsBusy] = useState(false)
   const [notice, show] = useBriefly<ExportNotice | null>(null)
-  if (formats.length === 0) return null
+  if (formats.length === 0 && !isComing) return null
   const start = async (format: ExportFormat) => {
     setIsBusy(true)
     show(null)

@@ -23,6 +23,8 @@ export function RevisionBar() {
   const state = useStore(workspace.state)
   const { source, status, access } = state
   if (!source) {
+    // The title above it need not move when it comes.
+    if (status === 'loading') return <div className="revision" />
     const isTold = status === 'unsupported' && access.reason !== ''
     return isTold ? <output className="revision-state cut">{access.reason}</output> : null
   }
