@@ -58,9 +58,10 @@ test.each(['sum.docx', 'sum.pptx', 'sum.xlsx'])('%s keeps its arithmetic', (name
   )
 })
 
-test('a link in a letter keeps the brackets of its address', () => {
+test('a link keeps the brackets of its address in letters, and none in slides', () => {
   const link = 'See [Hamm](https://a.test/wiki/Hamm_(Sieg)), too'
   expect(written('link.docx', link)).toContain('[Hamm](https://a.test/wiki/Hamm_%28Sieg%29), too')
+  expect(written('link.pptx', `# Hamm\n- ${link}`)).toContain('See Hamm, too')
 })
 
 test('today is the day that the person’s calendar shows', () => {

@@ -126,7 +126,7 @@ export function excerpt(content: string, wanted: string) {
 const FORM = /^ *(```|~~~)data-vault-form[\s\S]*?(?:^ *\1.*$|$(?![\s\S]))/gm
 const CODE_BLOCK = /^ *(```|~~~)[\s\S]*?(?:^ *\1.*$|$(?![\s\S]))/gm
 const TABLE_RULE = /^(?=[ |:-]*-{3})[ |:-]+$/gm
-const LINK = /!?\[([^[\]]*)\]\([^()]*\)/g
+const LINK = /!?\[([^[\]]*)\]\((?:[^()]|\([^()]*\))*\)/g
 const LINE_START = /^[^\S\r\n]*(?:#{1,6}|>|[*+-](?: \[[ x]\])?|\d+\.)\s+/gm
 
 const plainWords = (markdown: string) =>
