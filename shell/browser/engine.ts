@@ -4,6 +4,7 @@ import { delimiter, join } from 'node:path'
 import type { Readable, Writable } from 'node:stream'
 import type { Protocol } from 'devtools-protocol'
 import { browserFlags, type FlagOptions } from './flags'
+import { speaksOneLanguage } from './languages'
 import { findBrowser } from './find-browser.mjs'
 import { createListeners } from '../listeners'
 import { connect, type Connection } from './pipe'
@@ -32,7 +33,7 @@ export interface Engine {
   stop(): Promise<void>
 }
 
-export interface EngineOptions extends Omit<FlagOptions, 'asRoot'> {
+export interface EngineOptions extends Omit<FlagOptions, 'asRoot' | 'isMonolingual'> {
   readonly browser?: string
 }
 
@@ -46,7 +47,11 @@ export async function startEngine({ browser, ...options }: EngineOptions): Promi
   mkdirSync(options.userData, { recursive: true, mode: 0o700 })
   await freeProfile(options.userData)
   printWithoutAddress(options.userData)
-  const flags = browserFlags({ ...options, asRoot: process.getuid?.() === 0 })
+  const flags = browserFlags({
+    ...options,
+    asRoot: process.getuid?.() === 0,
+    isMonolingual: speaksOneLanguage(program),
+  })
   const env = environment(options.userData)
   const child = spawn(program, flags, {
     stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],

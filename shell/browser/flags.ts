@@ -6,6 +6,8 @@ export interface FlagOptions {
   readonly headless: ShellOptions['headless']
   readonly windowSize: Size
   readonly asRoot: boolean
+  /** The browser was installed with one language, whatever the person speaks. */
+  readonly isMonolingual: boolean
   /** Names and ports that lead to this process, as `from` and `to`. */
   readonly routes: readonly { readonly from: string; readonly to: number }[]
   /** Where no page gets: to ports of this machine by another name than those above, and to hosts. */
@@ -54,6 +56,7 @@ export function browserFlags(options: FlagOptions): string[] {
     headless,
     windowSize,
     asRoot,
+    isMonolingual,
     routes,
     closed = { ports: [], hosts: [] },
   } = options
@@ -107,6 +110,8 @@ export function browserFlags(options: FlagOptions): string[] {
     '--autoplay-policy=no-user-gesture-required',
     // Pages choose their texts by it. The browser may lack a language that they have.
     ...(languages.length > 0 ? [`--accept-lang=${languages.join(',')}`] : []),
+    // Fields for dates would read "03/08" everywhere. Now they follow their `lang`, if they are made with it.
+    ...(isMonolingual ? ['--enable-blink-features=LangAttributeAwareFormControlUI'] : []),
     ...(headless ? ['--headless', '--disable-gpu'] : []),
     ...(headless === 'picture' ? [HAS_MOUSE] : []),
     // The sandbox refuses to run as root; the second flag hides the warning about that.

@@ -1,3 +1,6 @@
+import { readdirSync, realpathSync } from 'node:fs'
+import { basename, dirname, join } from 'node:path'
+
 /** What a system speaks that names no language. Left unsaid, the browser keeps what it heard last. */
 const untold = ['en-US']
 
@@ -23,4 +26,22 @@ export function systemLanguages(
 function languageTag(name: string): readonly string[] {
   const parts = /^([a-z]{2,3})(?:_([A-Z]{2}))?(?:[.@]|$)/.exec(name)
   return parts ? [parts.slice(1).filter(Boolean).join('-')] : []
+}
+
+/** Some systems install a browser with one language. Its launcher may lie apart from it. */
+export function speaksOneLanguage(program: string): boolean {
+  try {
+    const folders = [dirname(realpathSync(program)), join('/usr/lib', basename(program))]
+    return folders.flatMap(languagesIn).length === 1
+  } catch {
+    return false
+  }
+}
+
+function languagesIn(folder: string): readonly string[] {
+  try {
+    return readdirSync(join(folder, 'locales')).filter((name) => name.endsWith('.pak'))
+  } catch {
+    return []
+  }
 }

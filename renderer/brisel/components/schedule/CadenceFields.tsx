@@ -1,5 +1,5 @@
 import { useId, useState } from 'react'
-import { useTexts, type PlainTextKey } from '../../../lib/i18n'
+import { currentUiLocale, useTexts, type PlainTextKey } from '../../../lib/i18n'
 import { IconButton, Input, Select } from '../../../ui'
 import { weekdayInitial, weekdayName } from '../../lib/dates/display-locale'
 import { formatRunTime } from '../../lib/dates/formats'
@@ -54,6 +54,7 @@ export function CadenceFields({ form, edited, onChange }: CadenceFieldsProps) {
         </span>
         <Input
           type="time"
+          lang={currentUiLocale()}
           aria-label={t('scheduleTaskModal.time')}
           value={form.time}
           onChange={(time) => onChange({ time })}
@@ -116,6 +117,7 @@ function DayFields({ form, onChange }: FormPartProps) {
       return (
         <Input
           type="date"
+          lang={currentUiLocale()}
           aria-label={t('scheduleTaskModal.date')}
           value={form.date}
           onChange={(date) => onChange({ date })}

@@ -1,6 +1,6 @@
 import { useRef, useState } from 'react'
 import { normalizeDocDate } from '../../../../shared/documents/cells'
-import { useTexts } from '../../../lib/i18n'
+import { currentUiLocale, useTexts } from '../../../lib/i18n'
 import { formatDocDate } from '../model/format-date'
 import type { CellProps } from './StatusCell'
 import './table.css'
@@ -34,6 +34,7 @@ export function DateCell({ value, editable, onChange }: Omit<CellProps, 'column'
         if (input && document.activeElement !== input) input.focus()
       }}
       type="date"
+      lang={currentUiLocale()}
       className="doc-cell-input"
       aria-label={name}
       defaultValue={date ?? ''}
