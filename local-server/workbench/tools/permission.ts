@@ -47,10 +47,19 @@ export async function mayRun(turn: Turn, command: string): Promise<boolean> {
   return decision !== 'deny'
 }
 
-/** The project's own, unless somebody has put another command behind it since the task began. */
+/** These send something, or change what lies elsewhere, such as a database. */
+const REACHES_OUT =
+  /(?<![a-z]|--)(?:deploy|destroy|drop|migrate|publish|purge|push|release|reset|rollback|upload)(?![a-z])/i
+
+/**
+ * The project's own, as far as it stays in its folder, and unless somebody has put another command behind it since
+ * the task began.
+ */
 async function isOwnCommand(session: Session, line: string) {
   const { tests, others } = await ownCommands(session.workspace_path)
-  return [...tests, ...others].includes(line) && (await runsWhatWasThere(session, line))
+  if (![...tests, ...others].includes(line)) return false
+  const run = [line, ...(await scriptsRunBy(session, line))]
+  return !run.some((one) => REACHES_OUT.test(one)) && (await runsWhatWasThere(session, line))
 }
 
 async function isAllowed(session: Session, line: string, mark: string): Promise<boolean> {

@@ -10,6 +10,8 @@ import { follow, testRepository } from '../../../testing/coding'
 const FAULTY = 'export function double(count) {\n  if (count) {\n    return count + 2\n  }\n}\n'
 const TEST = "import('./a.js').then(({ double }) => process.exit(double(4) === 8 ? 0 : 1))"
 
+const SCRIPTS = { test: 'node test.js', 'deploy:all': 'node send.js' }
+
 /** Lets a model whose answers are written down work on a project with one failing test. */
 async function runModel(
   answers: readonly TestAnswer[],
@@ -18,7 +20,7 @@ async function runModel(
 ) {
   const folder = testRepository({
     'a.js': FAULTY,
-    'package.json': JSON.stringify({ type: 'module', scripts: { test: 'node test.js' } }),
+    'package.json': JSON.stringify({ type: 'module', scripts: SCRIPTS }),
     'test.js': TEST,
   })
   const provider = await startTestProvider(answers)
@@ -126,7 +128,8 @@ it('runs a project’s own commands unasked in a free workspace, as long as they
     asked.push(detail)
     return 'deny'
   }
-  const answers = [fix, test, swap, test, says('Done.'), says('Done.')]
+  const deploy = calls('run', { command: 'npm run deploy:all' })
+  const answers = [fix, test, deploy, swap, test, says('Done.'), says('Done.')]
   await runModel(answers, deny, { permission_mode: 'workspace' })
-  expect(asked).toEqual(['npm test\n> rm a.js'])
+  expect(asked).toEqual(['npm run deploy:all\n> node send.js', 'npm test\n> rm a.js'])
 })
