@@ -124,9 +124,10 @@ export function openArtifacts(
   const revisionsOf = ({ id }: Artifact, path: string) =>
     (collection.get(id)?.revisions ?? []).filter((revision) => revision.path === path)
   const homeIn = ({ path }: Project) => join(path, 'artifacts')
-  const freeSlug = async (project: Project, slug: string) =>
+  /** @param owner has a name already, and may keep it */
+  const freeSlug = async (project: Project, slug: string, owner?: Artifact) =>
     freeName(slug, [
-      ...collection.all().map((item) => item.slug),
+      ...collection.all().flatMap((item) => (item.id === owner?.id ? [] : item.slug)),
       ...(await namesIn(homeIn(project))),
     ])
 
@@ -364,7 +365,7 @@ export function openArtifacts(
     moveTo: (project, given) =>
       inTurnOf(given, async (artifact) => {
         if (!artifact || artifact.projectId === project.id) return
-        const slug = freeName(artifact.slug, await namesIn(homeIn(project)))
+        const slug = await freeSlug(project, artifact.slug, artifact)
         const folder = join(homeIn(project), slug)
         await makeFolder(dirname(folder))
         await collection.put({ ...artifact, leftover: folder })

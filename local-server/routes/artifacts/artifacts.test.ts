@@ -127,3 +127,21 @@ test('a file of an older program is shown with its own letters, and still known 
     expect(await json('GET', file)).toMatchObject({ content })
   }
 })
+
+test('a page that moves to where a folder has its name never takes that of another page', async () => {
+  const { say, json } = await startTestServer()
+  const list = async () => recordsOf((await json('GET', '/artifacts/')).list)
+  for (const conversation of ['task-1', 'task-2']) await say('/scenario page', { conversation })
+  const madeIn = async (task: string) =>
+    (await list()).find(({ originConversationId }) => originConversationId === task)
+  const other = await madeIn('task-2')
+  const { path, name } = await json('POST', '/projects/', { name: 'Shop' })
+  await mkdir(join(asText(path), 'artifacts', asText((await madeIn('task-1'))?.slug)), {
+    recursive: true,
+  })
+  await json('POST', '/conversations/task-1/move', { project: name })
+  const moved = await madeIn('task-1')
+  expect(moved?.slug).not.toBe(other?.slug)
+  await json('DELETE', `/artifacts?path=${encodeURIComponent(asText(moved?.path))}`)
+  expect((await list()).map(({ id }) => id)).toEqual([other?.id])
+})
