@@ -7,6 +7,7 @@ import { CollectionHeader } from '../../components/collection/CollectionHeader'
 import { CollectionPage } from '../../components/collection/CollectionPage'
 import { MoreActionsMenu } from '../../components/collection/MoreActionsMenu'
 import { MarkdownContent } from '../../components/markdown/MarkdownContent'
+import { visibleText } from '../../lib/hidden-characters'
 import { relativeTimeAgo, timeOf } from '../../lib/relative-time'
 import { hasCapability } from '../../lib/shared-items'
 import { isAlwaysOn } from '../../lib/sharing/skill-access'
@@ -58,7 +59,7 @@ export function SkillDetail({ skill }: SkillDetailProps) {
       <section className="skill-instructions">
         <h2>{t('skillDetail.instructions')}</h2>
         {declarative.trim() ? (
-          <MarkdownContent id={`skill-${label}`} text={declarative} />
+          <MarkdownContent id={`skill-${label}`} text={visibleText(declarative)} />
         ) : (
           <>
             <p>{t('skillDetail.noInstructions')}</p>
