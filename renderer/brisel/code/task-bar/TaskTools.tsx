@@ -1,9 +1,11 @@
+import { useEffect } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { useStore } from '../../../lib/store'
 import { Button, Icon, IconButton, Menu, Tooltip, type IconName } from '../../../ui'
 import { taskCan, type CodingSession } from '../../api/coding/records/session'
 import { sumDiffStats } from '../../lib/code-tasks/session'
 import { isCodeTaskActive } from '../../lib/code-tasks/status'
+import { remember, type Seen } from '../../components/common/use-load'
 import { openFile } from '../../state/actions/files'
 import { forkCodeTask } from '../data/task-actions'
 import { useLiveSession } from '../session/live/use-code-session-live'
@@ -62,11 +64,29 @@ function PanelToggle({ session, name, icon, label }: PanelToggleProps) {
   )
 }
 
+interface Changes {
+  readonly files: number
+  readonly additions: number
+  readonly deletions: number
+}
+
+const seenChanges: Seen<Changes> = new Map()
+
+/** Until they are counted anew, as many as there were last: the tools beside them stand still. */
+function useChanges(taskId: string): Changes | undefined {
+  const { diff, isDiffKnown } = useLiveSession(taskId)
+  const now = isDiffKnown ? { files: diff.length, ...sumDiffStats(diff) } : undefined
+  useEffect(() => {
+    if (now) remember(seenChanges, taskId, now)
+  })
+  return now ?? seenChanges.get(taskId)
+}
+
 /** Tells how much has changed, too. */
 function ReviewToggle({ session }: TaskToolsProps) {
   const t = useTexts('code')
   const open = useStore(openPanels)
-  const { diff } = useLiveSession(session.id)
+  const changes = useChanges(session.id)
   return (
     <Tooltip content={t('taskBar.reviewChanges')}>
       <Button
@@ -78,10 +98,10 @@ function ReviewToggle({ session }: TaskToolsProps) {
       >
         <Icon of="columns" className="code-tool-icon" />
         <span className="code-tool-word">{t('taskBar.review')}</span>
-        {diff.length > 0 && (
+        {changes && changes.files > 0 && (
           <span className="code-task-changes">
-            <span className="num">{diff.length}</span>
-            <LineCounts {...sumDiffStats(diff)} />
+            <span className="num">{changes.files}</span>
+            <LineCounts {...changes} />
           </span>
         )}
       </Button>

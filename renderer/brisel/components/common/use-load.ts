@@ -113,7 +113,7 @@ export function useLoad<Value>(
   }
 }
 
-function remember<Value>(seen: Seen<Value>, subject: string, value: Value): void {
+export function remember<Value>(seen: Seen<Value>, subject: string, value: Value): void {
   seen.delete(subject)
   seen.set(subject, value)
   if (seen.size > MOST_SEEN) seen.delete(seen.keys().next().value ?? '')

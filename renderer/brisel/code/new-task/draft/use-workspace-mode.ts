@@ -11,7 +11,7 @@ import {
   type WorkspaceMode,
   worktreeReason,
 } from '../pickers/workspace-modes'
-import { useLoad } from '../../../components/common/use-load'
+import { type Seen, useLoad } from '../../../components/common/use-load'
 import { useRetry } from '../../data/use-retry'
 import { useStateOf } from '../use-state-of'
 
@@ -26,6 +26,8 @@ export interface WorkTarget {
   readonly resourceIds: readonly string[]
 }
 
+const seenModes: Seen<Awaited<ReturnType<typeof codingApi.workspaceModes>>> = new Map()
+
 const AT_REST = { isBusy: false, error: '' }
 
 /** How a task can work in its folders, and what the person likes. */
@@ -34,8 +36,11 @@ export function useWorkspaceMode(target: WorkTarget, projectDefault: string | un
   const { projectId, computerId, folder, resourceIds } = target
   const subject = JSON.stringify([projectId, computerId, folder])
   const isSomewhere = projectId !== null || folder !== null
-  const load = useLoad(isSomewhere ? subject : null, resourceIds.join(), () =>
-    codingApi.workspaceModes(projectId, computerId, folder, resourceIds),
+  const load = useLoad(
+    isSomewhere ? subject : null,
+    resourceIds.join(),
+    () => codingApi.workspaceModes(projectId, computerId, folder, resourceIds),
+    seenModes,
   )
   // Without an answer, nothing would say that the task works in the person's own folder.
   useRetry(load.error !== undefined, load.refresh)
