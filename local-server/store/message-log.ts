@@ -1,4 +1,4 @@
-import { appendFile, open, readFile, truncate } from 'node:fs/promises'
+import { appendFile, open, readFile } from 'node:fs/promises'
 import type { FileHandle } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import { flushFolder } from '../../node/drafts'
@@ -27,13 +27,16 @@ export interface MessageLog {
   append(message: Message): Promise<void>
   page(limit: number, before: string | null): Promise<MessagePage>
   all(): Promise<readonly Message[]>
-  /** All of them, or none where the file's bytes, read as Latin letters, don't fit. That takes a tenth of the time. */
+  /** Those whose line fits, with its bytes read as Latin letters. It takes a fraction of the time. */
   allWhere(fits: RegExp): Promise<readonly Message[]>
   /** Rewrites the log with what the change answers. */
   change(next: (messages: readonly Message[]) => readonly Message[]): Promise<void>
 }
 
 const CHUNK = 64 * 1024
+/** Of very long messages a page holds fewer, but not less than these. */
+const ENOUGH_BYTES = 4 * 1024 * 1024
+const FEWEST = 10
 const NEWLINE = 10
 
 export function openMessageLog(path: string): MessageLog {
@@ -43,9 +46,15 @@ export function openMessageLog(path: string): MessageLog {
 
   /** A killed server can leave half a line behind, which the next message must not continue. */
   async function mendTail() {
-    const known = await bytes()
-    const end = known.lastIndexOf(NEWLINE) + 1
-    if (end < known.length) await truncate(path, end)
+    const file = await orIfMissing(open(path, 'r+'), null)
+    if (!file) return
+    try {
+      const { size } = await file.stat()
+      const end = await endOfLines(file, size)
+      if (end < size) await file.truncate(end)
+    } finally {
+      await file.close()
+    }
   }
 
   const all = async () => messagesIn(await bytes())
@@ -65,8 +74,8 @@ export function openMessageLog(path: string): MessageLog {
     all: () => inTurn(all),
     allWhere: (fits) =>
       inTurn(async () => {
-        const known = await bytes()
-        return fits.test(known.toString('latin1')) ? messagesIn(known) : []
+        const lines = linesOf(await bytes()).filter((line) => fits.test(line.toString('latin1')))
+        return lines.flatMap((line) => parseLine(line.toString('utf8')))
       }),
     change: (next) =>
       inTurn(async () => {
@@ -77,7 +86,20 @@ export function openMessageLog(path: string): MessageLog {
   }
 }
 
-const messagesIn = (bytes: Buffer) => bytes.toString('utf8').split('\n').flatMap(parseLine)
+const messagesIn = (bytes: Buffer) =>
+  linesOf(bytes).flatMap((line) => parseLine(line.toString('utf8')))
+
+/** Years of long answers are more than one text can hold. */
+function linesOf(bytes: Buffer): readonly Buffer[] {
+  const lines: Buffer[] = []
+  for (let from = 0; from < bytes.length;) {
+    const next = bytes.indexOf(NEWLINE, from)
+    const end = next === -1 ? bytes.length : next
+    lines.push(bytes.subarray(from, end))
+    from = end + 1
+  }
+  return lines
+}
 
 function parseLine(line: string): readonly Message[] {
   if (line === '') return []
@@ -105,12 +127,24 @@ async function readPage(path: string, limit: number, before: string | null): Pro
   }
 }
 
+/** Where the last whole line ends. */
+async function endOfLines(file: FileHandle, size: number): Promise<number> {
+  for (let end = size; end > 0; end -= CHUNK) {
+    const start = Math.max(0, end - CHUNK)
+    const { buffer } = await file.read(Buffer.alloc(end - start), 0, end - start, start)
+    const last = buffer.lastIndexOf(NEWLINE)
+    if (last !== -1) return start + last + 1
+  }
+  return 0
+}
+
 /** Reads chunks from the end of the span towards its start until they hold enough whole lines. */
 async function readLinesBefore(file: FileHandle, end: number, limit: number) {
   let chunks: Buffer[] = []
   let start = end
   let lineEnds = 0
-  while (start > 0 && lineEnds <= limit) {
+  const isEnough = () => lineEnds > limit || (end - start >= ENOUGH_BYTES && lineEnds > FEWEST)
+  while (start > 0 && !isEnough()) {
     const length = Math.min(CHUNK, start)
     const { buffer } = await file.read(Buffer.alloc(length), 0, length, start - length)
     start -= length
@@ -118,7 +152,8 @@ async function readLinesBefore(file: FileHandle, end: number, limit: number) {
     chunks = [buffer, ...chunks]
   }
   let bytes = Buffer.concat(chunks)
-  let spare = lineEnds - limit
+  // The first line may have begun before.
+  let spare = lineEnds - Math.min(limit, start === 0 ? lineEnds : lineEnds - 1)
   while (spare > 0) {
     const cut = bytes.indexOf(NEWLINE) + 1
     bytes = bytes.subarray(cut)
