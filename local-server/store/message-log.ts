@@ -79,8 +79,10 @@ export function openMessageLog(path: string): MessageLog {
       }),
     change: (next) =>
       inTurn(async () => {
-        const lines = next(await all()).map((message) => `${JSON.stringify(message)}\n`)
-        await writeWhole(path, lines.join(''))
+        const lines = next(await all()).map((message) =>
+          Buffer.from(`${JSON.stringify(message)}\n`),
+        )
+        await writeWhole(path, Buffer.concat(lines))
         whole = true
       }),
   }
