@@ -26,10 +26,11 @@ let mayEnd = false
 const server = createServer((request, response) => {
   if (!request.url?.startsWith('/file')) return response.end('<title>page</title>')
   const isSlow = request.url === '/file-slow'
+  const name = request.url === '/file-long' ? '日'.repeat(90) : 'report'
   const all = isSlow ? slowChunks : chunks
   response.writeHead(200, {
     'content-type': 'application/octet-stream',
-    'content-disposition': 'attachment; filename="report.bin"',
+    'content-disposition': `attachment; filename*=UTF-8''${encodeURIComponent(name)}.bin`,
     'content-length': all * chunkBytes,
   })
   let sent = 0
@@ -112,7 +113,10 @@ describe('downloads of a real browser', () => {
     expect(seen.at(-1)).toBe(chunks * chunkBytes)
     await download('/file', () => {})
     await download('/file', () => {})
-    expect(readdirSync(folders.downloads).toSorted()).toEqual(['report (1).bin', 'report.bin'])
+    expect(await download('/file-long', () => {})).toBe('completed')
+    const short = `${'日'.repeat(65)}.bin`
+    const saved = readdirSync(folders.downloads).toSorted()
+    expect(saved).toEqual(['report (1).bin', 'report.bin', short])
   })
 
   it('waits while paused, from the first moment on', async () => {

@@ -1,11 +1,12 @@
 import { constants } from 'node:fs'
 import { copyFile, mkdir, rename, rm } from 'node:fs/promises'
-import { dirname, extname, join } from 'node:path'
+import { dirname, join } from 'node:path'
 import { createDownloadPauser } from './download-pauser'
 import type { DownloadPauser } from './download-pauser'
 import { createListeners } from './listeners'
 import type { Listeners } from './listeners'
 import type { Connection } from './browser/pipe'
+import { shortNameParts } from './short-name'
 import type { Download, Off, View } from './types'
 import type { ViewRegistry } from './view/registry'
 
@@ -146,9 +147,7 @@ export async function moveFile(staged: string, target: string): Promise<string> 
 async function placeUnderFreeName(staged: string, folder: string, name: string): Promise<string> {
   await mkdir(folder, { recursive: true })
   // The browser has already made the name safe for this system; this keeps it in the folder.
-  const safe = name.replaceAll(/[\\/]/g, '_') || 'download'
-  const ending = extname(safe)
-  const stem = safe.slice(0, safe.length - ending.length)
+  const [stem, ending] = shortNameParts(name.replaceAll(/[\\/]/g, '_') || 'download')
   for (let count = 0; ; count += 1) {
     const free = join(folder, `${stem}${count === 0 ? '' : ` (${count})`}${ending}`)
     try {

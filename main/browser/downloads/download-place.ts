@@ -1,12 +1,11 @@
 import { existsSync } from 'node:fs'
 import { basename, dirname, join } from 'node:path'
+import { shortNameParts } from '../../../shell/short-name'
 import { ACCOUNTS_DIR } from '../../home/account-data'
 import { isQuarantineName } from '../../home/claims'
 
 const FOLDER = 'Brisel browser'
 const ACCOUNT_MARK = 12
-/** Leaves room for a number within what file systems allow. */
-const MAX_NAME_BYTES = 200
 const UNNAMED = 'download'
 
 /** The account's own folder among the person's downloads: nothing lands loose between them. */
@@ -54,21 +53,6 @@ function nameParts(suggested: string): readonly [stem: string, ending: string] {
       .replaceAll(/[\0-\x1f<>:"|?*]/g, '_')
       .replace(/^\.+/, '')
       .trim() || UNNAMED
-  const dot = name.lastIndexOf('.')
-  const ending = dot < 0 ? '' : name.slice(dot)
-  const kept = Buffer.byteLength(ending) < MAX_NAME_BYTES ? ending : ''
-  const stem = name.slice(0, name.length - kept.length)
-  return [cut(stem, MAX_NAME_BYTES - Buffer.byteLength(kept)) || UNNAMED, kept]
-}
-
-/** The longest start of whole characters. */
-function cut(text: string, bytes: number): string {
-  let start = ''
-  let length = 0
-  for (const sign of text) {
-    length += Buffer.byteLength(sign)
-    if (length > bytes) break
-    start += sign
-  }
-  return start.trimEnd()
+  const [stem, ending] = shortNameParts(name)
+  return [stem || UNNAMED, ending]
 }
