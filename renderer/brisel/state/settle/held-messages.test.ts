@@ -1,8 +1,24 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import type { DisplayMessage } from '../../lib/turn/types'
+import { showTask } from '../store/selection'
 import { findTask, setTasks } from '../store/tasks'
 import { workOf } from '../store/work'
 import { holdMessagesOf } from './held-messages'
+import { pollInFlight } from './in-flight'
+
+let running = ''
+vi.mock('../../api/turns', async (load) => ({
+  ...(await load<object>()),
+  fetchInFlightList: async () => [{ conversation_id: running }],
+  fetchInFlightStatus: async () => ({ in_flight: false }),
+}))
+vi.mock('../../api/conversations', async (load) => ({
+  ...(await load<object>()),
+  fetchSessionResult: async (id: string) => ({
+    status: 'ok',
+    task: { id, title: id, messages: stored },
+  }),
+}))
 
 const stored: readonly DisplayMessage[] = [
   { id: 'q', role: 'user', content: 'How much flour?' },
@@ -32,4 +48,17 @@ test('of tasks that nobody has opened for long, only what the server lacks stays
   workOf('at work').isSending = false
   holdMessagesOf('recent 0')
   expect(findTask('at work')).toMatchObject({ messages: [], messagesStatus: 'loading' })
+})
+
+test('of tasks that run by themselves, only the last ones stay in the window, and what is read', async () => {
+  const runs = Array.from({ length: 60 }, (_, at) => `run ${at}`)
+  setTasks(runs.map((id) => ({ id, title: id, messages: [], messagesStatus: 'loading' })))
+  showTask('run 0')
+  const isRead = (id: string) => findTask(id)?.messagesStatus === 'loaded'
+  for (const id of runs) {
+    running = id
+    await pollInFlight()
+    await expect.poll(() => isRead(id)).toBe(true)
+  }
+  expect(runs.filter((id) => !isRead(id))).toEqual(runs.slice(1, 10))
 })

@@ -2,6 +2,7 @@
 import { endAll } from '../../../lib/end-all'
 import { onEvent } from '../../../lib/page/on-event'
 import { fetchInFlightList } from '../../api/turns'
+import { holdMessagesOf } from './held-messages'
 import { loseTurn, reattachInFlightTurn } from './turn-ends'
 import { runsStarting } from '../store/run-starts'
 import { refreshHealth } from '../store/server'
@@ -79,6 +80,7 @@ export async function pollInFlight(): Promise<void> {
 
 /** Only the turn itself tells whether the agent works or waits for the person. */
 async function followFromHere(id: string): Promise<void> {
+  holdMessagesOf(id)
   // A turn alone would look like the whole task.
   const isWhole =
     findTask(id)?.messagesStatus === 'loaded' || (await refreshSettledConversation(id))
