@@ -1,4 +1,5 @@
 /** What a message tells the agent of the document that is open beside it. */
+import { cut } from '../../../lib/cut'
 import type { DocContext } from '../turn/types'
 
 export interface DocSelection {
@@ -33,9 +34,8 @@ export function docRequestMessage(
   { blockIds, quote, request, tabId, mode }: DocAskRequest,
 ): { readonly text: string; readonly docContext: DocContext } {
   const words = mode === 'write' ? '' : quote.replaceAll(/\s+/g, ' ').trim()
-  const cut = words.length > DOC_QUOTE_MAX ? `${words.slice(0, DOC_QUOTE_MAX - 1)}…` : words
   return {
-    text: cut ? `> ${cut}\n\n${request}` : request,
+    text: words ? `> ${cut(words, DOC_QUOTE_MAX)}\n\n${request}` : request,
     docContext: {
       artifactId,
       projectId,

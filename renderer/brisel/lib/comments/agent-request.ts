@@ -1,14 +1,12 @@
 /** How a discussion is put to the agent in words. */
 import { isRecord, parseJson, textOf } from '../../../../shared/json'
+import { cut } from '../../../lib/cut'
 import { sharedTranslator } from '../../../lib/i18n'
 import { splitCommentImages } from './images'
 import type { Thread } from './thread'
 
 const LONGEST_PLACE = 300
 const LONGEST = 4000
-
-const clip = (text: string, longest: number): string =>
-  text.length > longest ? `${text.slice(0, longest - 1)}…` : text
 
 function lead(selector: string): string {
   const t = sharedTranslator('artifacts')
@@ -26,5 +24,5 @@ export function commentAgentRequest({ selector, text, replies }: Thread): string
     .map((one) => splitCommentImages(one).body.trim())
     .filter(Boolean)
     .map((one) => `> ${one.replaceAll('\n', '\n> ')}`)
-  return clip([lead(selector), ...said].join('\n'), LONGEST)
+  return cut([lead(selector), ...said].join('\n'), LONGEST)
 }

@@ -1,5 +1,6 @@
 /** A comparison: one task that two models were given, each in a conversation of its own. */
 import { type JsonRecord, recordsOf, textOf } from '../../../../shared/json'
+import { cut } from '../../../lib/cut'
 import { sharedTranslator } from '../../../lib/i18n'
 import { reasoningLevelLabel } from '../models/efforts'
 import { modelMakerOf } from '../models/model-names'
@@ -72,8 +73,7 @@ const LONGEST_TITLE = 80
 /** The first line of what both were asked. */
 export function comparisonTitle(prompt: string): string {
   const [line = ''] = prompt.trim().split('\n')
-  const title = line.trim()
-  return title.length > LONGEST_TITLE ? `${title.slice(0, LONGEST_TITLE - 1).trimEnd()}…` : title
+  return cut(line.trim(), LONGEST_TITLE)
 }
 
 // --- Names ----------------------------------------------------------------------------------

@@ -10,6 +10,7 @@ const file = { id: 'f', source: 'file', pendingFile: new File(['x'], 'x.txt') }
 test('a title keeps sixty characters', () => {
   expect(titleFor('a'.repeat(60))).toBe('a'.repeat(60))
   expect(titleFor('a'.repeat(61))).toBe(`${'a'.repeat(57)}…`)
+  expect(titleFor(`${'a'.repeat(56)}${'😀'.repeat(3)}`)).toBe(`${'a'.repeat(56)}…`)
 })
 
 test('files need a task that the server knows', async () => {

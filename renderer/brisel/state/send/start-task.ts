@@ -1,4 +1,5 @@
 /** Starts a task with its first message. */
+import { cut } from '../../../lib/cut'
 import { sharedTranslator } from '../../../lib/i18n'
 import { isTemporaryId, makeTemporaryId } from '../../../lib/temporary-id'
 import { allocateConversationId } from '../../api/conversations'
@@ -31,8 +32,7 @@ import type { NewTaskOptions } from './options'
 
 const TITLE_LENGTH = 60
 
-export const titleFor = (text: string): string =>
-  text.length > TITLE_LENGTH ? `${text.slice(0, TITLE_LENGTH - 3)}…` : text
+export const titleFor = (text: string): string => cut(text, TITLE_LENGTH, TITLE_LENGTH - 3)
 
 /**
  * Resolves as soon as the task is there and its turn about to begin.
@@ -41,6 +41,8 @@ export const titleFor = (text: string): string =>
  */
 export async function startNewTask(text: string, options: NewTaskOptions = {}): Promise<boolean> {
   refuseForeignProject(options.project)
+  // While files go up, the person may go elsewhere and come back to a new composer.
+  const picks = newTaskPicks.get()
   const hasGoneOn = watchSteps()
   const key = composerKey()
   const attachments = options.attachments ?? (options.fromComposer ? composerAttachments(key) : [])
@@ -64,15 +66,15 @@ export async function startNewTask(text: string, options: NewTaskOptions = {}): 
 
   const prompt = userRow(text, sent.merged, options)
   const task: TaskRecord = {
-    ...newTaskRow(id, text, project),
+    ...newTaskRow(id, text, project, picks),
     status: 'active',
     messages: [prompt],
     harness: options.harness ?? null,
     attachments: sent.merged,
     disabledConnections: normalizeDisabledConnections(
-      options.disabledConnections ?? newTaskPicks.get().disabledConnections,
+      options.disabledConnections ?? picks.disabledConnections,
     ),
-    browserOff: options.browserOff ?? newTaskPicks.get().browserOff,
+    browserOff: options.browserOff ?? picks.browserOff,
   }
   const work = workOf(id)
   work.isSending = true
@@ -110,8 +112,12 @@ function refuseForeignProject(given: ProjectRecord | null | undefined): void {
   }
 }
 
-function newTaskRow(id: string, text: string, project: ProjectRecord | null): TaskRecord {
-  const { model, effort } = newTaskPicks.get()
+function newTaskRow(
+  id: string,
+  text: string,
+  project: ProjectRecord | null,
+  { model, effort } = newTaskPicks.get(),
+): TaskRecord {
   return {
     id,
     title: titleFor(text),

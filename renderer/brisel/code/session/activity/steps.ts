@@ -1,5 +1,6 @@
 /** What a line of the agent's log says. */
 import { textOf } from '../../../../../shared/json'
+import { cut } from '../../../../lib/cut'
 import { sharedTranslator } from '../../../../lib/i18n'
 import { lastPart } from '../../../../lib/last-part'
 import type { CodingEvent, CodingEventType } from '../../../api/coding/records/events'
@@ -40,9 +41,7 @@ export function reasoningHeadline(event: CodingEvent): string {
     .split(/(?<=[.!?])\s|\n/, 1)
     .join('')
     .trim()
-  return sentence.length > STEP_SUMMARY_MAX
-    ? `${sentence.slice(0, STEP_SUMMARY_MAX - 1).trimEnd()}…`
-    : sentence
+  return cut(sentence, STEP_SUMMARY_MAX)
 }
 
 const t = sharedTranslator('code')

@@ -1,3 +1,5 @@
+import { cut } from '../../../../lib/cut'
+
 export interface MinimapEntry {
   readonly id: string
   /** Counted from 1. */
@@ -11,8 +13,7 @@ export interface MinimapEntry {
 const LONGEST = 120
 
 function cutText(text: string | null | undefined): string {
-  const line = (text ?? '').replace(/\s+/g, ' ').trim()
-  return line.length > LONGEST ? `${line.slice(0, LONGEST - 1).trimEnd()}…` : line
+  return cut((text ?? '').replace(/\s+/g, ' ').trim(), LONGEST)
 }
 
 /** The turns of a transcript, as its elements tell them. */

@@ -1,12 +1,9 @@
 /** The words for what the agent does. */
 import { isRecord, type JsonRecord, textOf } from '../../../../../shared/json'
+import { cut } from '../../../../lib/cut'
 import { sharedTranslator } from '../../../../lib/i18n'
 import { parseWebUrl, siteName } from '../../web-url'
 import type { TurnStep } from '../types'
-
-/** Shortens a longer text to `kept` characters, without leaving half of one behind. */
-const cut = (text: string, longest: number, kept: number): string =>
-  text.length > longest ? `${text.slice(0, kept).replace(/[\uD800-\uDBFF]$/, '')}…` : text
 
 const TELLING_ARGUMENTS = ['command', 'code', 'path', 'pattern', 'query', 'url', 'content']
 
