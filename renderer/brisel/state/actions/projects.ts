@@ -96,8 +96,11 @@ const isSame = (one: string | null | undefined, other: string | null | undefined
   Boolean(one) && one === other
 
 function removeProject(project: ProjectRecord): void {
-  const isOfProject = (task: TaskRecord) =>
-    isSame(task.projectName, project.name) || isSame(task.projectPath, project.path)
+  // Two projects may work in one folder.
+  const isOfProject = ({ projectId, projectName, projectPath }: TaskRecord) =>
+    projectId && project.id
+      ? projectId === project.id
+      : isSame(projectName, project.name) || isSame(projectPath, project.path)
   for (const { id } of tasks.get().filter(isOfProject)) {
     markDeleted(id)
     leaveTask(id)
