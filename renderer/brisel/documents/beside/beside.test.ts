@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { docRequestMessage, type DocView } from '../../lib/artifacts/doc-request'
-import { rememberDocView, takeDocContext } from '../../state/store/doc-views'
+import { rememberDocView, returnDocContext, takeDocContext } from '../../state/store/doc-views'
 import { sizeForKey, sizeFromDrag } from '../../components/common/panel-size'
 import { DOC_RANGE, docSplitColumns } from './share'
 
@@ -36,7 +36,13 @@ test('what is selected goes with one message, until something is selected anew',
   expect(takeDocContext('task')?.selection).toBeUndefined()
   rememberDocView('task', { ...view, selection: undefined })
   rememberDocView('task', view)
+  const unsent = takeDocContext('task')
+  expect(unsent).toMatchObject({ selection })
+  returnDocContext('task', unsent)
+  rememberDocView('task', { ...view, rev: 5 })
   expect(takeDocContext('task')).toMatchObject({ selection })
+  returnDocContext('task', takeDocContext('task'))
+  expect(takeDocContext('task')?.selection).toBeUndefined()
   expect(takeDocContext('other')).toBeNull()
 })
 

@@ -14,7 +14,7 @@ import { ensureGeneralProject } from '../data/projects'
 import { getFormValuesSnapshot } from '../store/data-vault-forms'
 import { runTurn } from '../settle/turn-ends'
 import { composerAttachments, dropAttachments, returnAttachments } from '../store/composer'
-import { takeDocContext } from '../store/doc-views'
+import { returnDocContext, takeDocContext } from '../store/doc-views'
 import { notify } from '../store/toasts'
 import { projectOfTask, projects } from '../store/projects'
 import {
@@ -83,8 +83,10 @@ export async function sendInTask(
     if (sent === 'answered') keepUnsentFiles(work, attachments ?? [], taken.length)
     const takesFiles = sent === 'sent' || sent === 'waiting'
     if (takesFiles && attachments === null) dropAttachments(work.id, taken)
+    if (sent === 'refused') returnDocContext(work.id, docContext)
     return sent !== 'refused'
   } catch (error) {
+    returnDocContext(work.id, docContext)
     taskFree(work.id)
     throw error
   }

@@ -42,3 +42,11 @@ export function takeDocContext(
   if (!request) return view
   return view?.artifactId === request['artifactId'] ? { ...view, ...request } : request
 }
+
+/** The message never left: what was selected goes with the next try. */
+export function returnDocContext(taskId: string, context: DocContext | null): void {
+  const work = workOf(taskId)
+  const { view = null, sent = null } = views.get(work) ?? {}
+  if (!context?.['selection'] || !view || !sent || view.selection) return
+  views.set(work, { view: { ...view, selection: sent }, sent: null })
+}
