@@ -91,7 +91,7 @@ describe('the folders of a task', () => {
 })
 
 test('the age of a work item is rounded down, and old ones have a date', () => {
-  const now = Date.parse('2027-03-31T12:00:00Z')
+  const now = Date.parse('2027-03-31T12:00:00')
   const ago = (hours: number) => workItemAge(new Date(now - hours * 3_600_000).toISOString(), now)
   expect([-5, 0.9, 23.98, 24, 719, 720].map(ago)).toEqual([
     'Just now',

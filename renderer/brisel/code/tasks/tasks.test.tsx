@@ -113,7 +113,7 @@ test('projects of one name are told apart, and a deleted one still has its tasks
 })
 
 test('how long ago', () => {
-  const now = Date.parse('2026-05-10T12:00:00Z')
+  const now = Date.parse('2026-05-10T12:00:00')
   const ages = [-60, 44, 45, 89, 90, 59.5 * 60, 6.5 * 86_400]
   expect(
     ages.map((seconds) =>
