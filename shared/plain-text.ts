@@ -21,7 +21,7 @@ export function decodeText(bytes: Uint8Array, locale: SupportedLocale): string |
   const [first, second] = bytes
   if (first === 0xff && second === 0xfe) return new TextDecoder('utf-16le').decode(bytes)
   if (first === 0xfe && second === 0xff) return new TextDecoder('utf-16be').decode(bytes)
-  if (bytes.some(isNoText)) return null
+  if (isBinary(bytes)) return null
   const text = decodeAs('utf-8', bytes)
   if (text !== null) return text
   const damaged = new TextDecoder().decode(bytes)
@@ -60,6 +60,15 @@ const westernCharacter = (given: string) => WESTERN.charAt(given.charCodeAt(0) -
 const TAB = 9
 const CARRIAGE_RETURN = 13
 const ESCAPE = 27
+
+/** Logs and old files have a few of them. Of anything packed or compiled they are a tenth and more. */
+const MOST_NO_TEXT = 0.01
+
+function isBinary(bytes: Uint8Array): boolean {
+  const most = bytes.length * MOST_NO_TEXT
+  let count = 0
+  return bytes.some((byte) => isNoText(byte) && (count += 1) > most)
+}
 
 const isNoText = (byte: number) =>
   byte < 32 && (byte < TAB || byte > CARRIAGE_RETURN) && byte !== ESCAPE

@@ -10,17 +10,19 @@ export interface Picture {
 
 /** Drawings have no pixels of their own. This is as sharp as print needs. */
 const DRAWN_AT_DPI = 192
-const MOST_PIXELS = 100_000_000
+/** As many as the largest cameras of phones have. */
+const MOST_PIXELS = 250_000_000
 /** Photos that don't come as such take many times their room, and models take no more than 5 MB in letters. */
 const MOST_BYTES = 3_000_000
 
-/** How many pictures a file holds: scans have one for each page. 0 for what is no picture. */
+/** How many pictures a file shows: scans have one for each page. 0 for what is no picture. */
 export async function pagesOf(bytes: Uint8Array): Promise<number> {
   const { default: sharp } = await import('sharp')
   const known = await sharp(bytes)
     .metadata()
     .catch(() => null)
-  return known ? (known.pages ?? 1) : 0
+  if (!known) return 0
+  return known.format === 'tiff' ? (known.pages ?? 1) : 1
 }
 
 /**
@@ -41,7 +43,13 @@ async function read(
 ): Promise<Picture | null> {
   try {
     const { default: sharp } = await import('sharp')
-    const image = sharp(bytes, { density: DRAWN_AT_DPI, limitInputPixels: MOST_PIXELS, page })
+    const image = sharp(bytes, {
+      density: DRAWN_AT_DPI,
+      limitInputPixels: MOST_PIXELS,
+      page,
+      // Of a photo that arrived in part, people see that part everywhere.
+      failOn: 'none',
+    })
     const { format } = await image.metadata()
     if (format === 'svg' && !isOfOurs) return null
     const sized = image

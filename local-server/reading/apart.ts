@@ -4,6 +4,7 @@ import { promisify } from 'node:util'
 import { readDocumentText, shortened } from './document-text'
 import type { DocumentText } from './document-text'
 import { readDocument } from './documents'
+import type { ReadingRules } from './documents'
 
 /**
  * Documents come from anywhere, and one can be made to take all the time and memory that it gets. So each
@@ -21,16 +22,20 @@ export function readDocumentsWith(path: string): void {
 }
 
 /** @throws for a damaged document, and for one that takes too much */
-export async function readDocumentApart(path: string, most: number): Promise<DocumentText | null> {
+export async function readDocumentApart(
+  path: string,
+  rules: ReadingRules,
+): Promise<DocumentText | null> {
+  const { most, locale } = rules
   const reader = program
   if (reader === null) {
-    const read = await readDocument(await readFile(path), most)
+    const read = await readDocument(await readFile(path), rules)
     return read && shortened(read, most)
   }
   return inTurn(async () => {
     const { stdout } = await promisify(execFile)(
       process.execPath,
-      [`--max-old-space-size=${MOST_MEMORY_MB}`, reader, path, String(most)],
+      [`--max-old-space-size=${MOST_MEMORY_MB}`, reader, path, String(most), locale],
       { timeout: MOST_MS, killSignal: 'SIGKILL', maxBuffer: MOST_OUTPUT_BYTES, windowsHide: true },
     )
     return readDocumentText(stdout)

@@ -1,13 +1,101 @@
+import { gunzipSync } from 'node:zlib'
+import type { SupportedLocale } from '../../shared/i18n/locales'
+import { decodeText } from '../../shared/plain-text'
+import { isRtf, rtfText } from '../../shared/rtf'
+import { beside, shortened, wholeText } from './document-text'
 import type { DocumentText } from './document-text'
+import { heldText } from './held-files'
+import type { HeldFile } from './held-files'
 
-/** The text of a PDF or an office file, or null for what is neither. Its reader is large, and loads alone. */
-export async function readDocument(bytes: Buffer, most: number): Promise<DocumentText | null> {
-  if (isPdf(bytes)) {
-    const { readPdf } = await import('./pdf')
-    return readPdf(bytes, most)
-  }
-  const { openPackage } = await import('./office')
-  return openPackage(bytes)
+export interface ReadingRules {
+  /** The most characters that are wanted. */
+  readonly most: number
+  /** It tells how the person's older files are written. */
+  readonly locale: SupportedLocale
 }
 
-export const isPdf = (bytes: Buffer) => bytes.subarray(0, 1024).includes('%PDF-')
+/** A letter can hold a letter, which holds an archive. */
+const DEEPEST = 4
+const MOST_UNPACKED_BYTES = 128 * 1024 * 1024
+
+/**
+ * The text of a PDF, an office file, a saved letter or an archive, or null for what is none of them. Their
+ * readers are large, and load alone.
+ */
+export async function readDocument(
+  bytes: Buffer,
+  rules: ReadingRules,
+  depth = 0,
+): Promise<DocumentText | null> {
+  const held = (files: readonly HeldFile[]) =>
+    heldText(files, rules.most, (file, most) =>
+      depth < DEEPEST ? readHeld(Buffer.from(file), { ...rules, most }, depth + 1) : null,
+    )
+  if (isPdf(bytes)) {
+    const { readPdf } = await import('./pdf')
+    return readPdf(bytes, rules.most)
+  }
+  if (isPacked(bytes)) {
+    return readHeld(gunzipSync(bytes, { maxOutputLength: MOST_UNPACKED_BYTES }), rules, depth + 1)
+  }
+  if (isMail(bytes)) {
+    const { readMails } = await import('./mail')
+    return readMails(bytes, held)
+  }
+  if (isCompound(bytes)) {
+    const { readOutlook } = await import('./outlook')
+    return readOutlook(bytes, held)
+  }
+  const [{ openPackage }, { readArchive }] = await Promise.all([
+    import('./office'),
+    import('./archive'),
+  ])
+  return openPackage(bytes) ?? readArchive(bytes, held)
+}
+
+async function readHeld(bytes: Buffer, rules: ReadingRules, depth: number) {
+  if (depth > DEEPEST) return null
+  const read = isDocument(bytes)
+    ? await readDocument(bytes, rules, depth).catch(() => null)
+    : plainText(bytes, rules)
+  return read && wholeText(read).trim() !== '' ? shortened(read, rules.most) : null
+}
+
+export function plainText(bytes: Buffer, { locale, most }: ReadingRules): DocumentText | null {
+  if (isRtf(bytes)) {
+    const { text, edges } = rtfText(bytes)
+    const around = new Set(edges.flatMap((edge) => beside(edge.label, edge.text)))
+    return shortened({ text, around: [...around].join('\n'), isCut: false }, most)
+  }
+  const text = decodeText(bytes, locale)?.replaceAll(UNSEEN, '') ?? null
+  return text === null ? null : shortened({ text, around: '', isCut: false }, most)
+}
+
+/** Some servers of models take no text that has them. */
+const UNSEEN = /[^\P{Cc}\s]/gu
+
+/** Whether it takes a reader of its own. */
+export const isDocument = (bytes: Buffer): boolean =>
+  isPdf(bytes) ||
+  bytes.toString('latin1', 0, 4) === 'PK\x03\x04' ||
+  isPacked(bytes) ||
+  isCompound(bytes) ||
+  isMail(bytes)
+
+const isPdf = (bytes: Buffer) => bytes.subarray(0, 1024).includes('%PDF-')
+const isPacked = (bytes: Buffer) => bytes.toString('latin1', 0, 3) === '\x1F\x8B\x08'
+const isCompound = (bytes: Buffer) => bytes.toString('latin1', 0, 4) === '\xD0\xCF\x11\xE0'
+
+/** What programs write above each letter, and people do not. */
+const SENT = /^(?:message-id|mime-version|received|return-path):/im
+const LONGEST_HEAD = 256 * 1024
+
+/** A saved letter, or a whole mailbox. */
+function isMail(bytes: Buffer): boolean {
+  const [head = ''] = bytes.toString('latin1', 0, LONGEST_HEAD).split(/\r?\n\r?\n/, 1)
+  return (
+    SENT.test(head) &&
+    /^(?:from|date|subject):/im.test(head) &&
+    head.split(/\r?\n/).every((line, at) => /^(?:[!-9;-~]+:|[ \t])/.test(line) || at === 0)
+  )
+}

@@ -1,12 +1,10 @@
-import { readFile, stat } from 'node:fs/promises'
+import { open, readFile, stat } from 'node:fs/promises'
 import type { SupportedLocale } from '../../shared/i18n/locales'
 import { orIfMissing } from '../../node/files'
 import { readDocumentApart } from './apart'
-import { beside, shortened, wholeText } from './document-text'
+import { wholeText } from './document-text'
 import type { DocumentText } from './document-text'
-import { isPdf } from './documents'
-import { decodeText } from '../../shared/plain-text'
-import { isRtf, rtfText } from '../../shared/rtf'
+import { isDocument, plainText } from './documents'
 
 /** What can be said of a file in words. */
 export type Reading =
@@ -17,6 +15,8 @@ export type Reading =
 /** About a hundred thousand tokens, which the larger models take. Others are given less of it. */
 const MOST_CHARACTERS = 400_000
 const MOST_BYTES = 64 * 1024 * 1024
+/** As large as an attached file may be. No text can be much longer here. */
+const MOST_READ_IN_PARTS = 256 * 1024 * 1024
 
 /** A task's files are read again for each of its messages. */
 const MOST_KEPT = 20
@@ -26,9 +26,9 @@ const kept = new Map<string, Promise<Reading>>()
 export async function readAsText(path: string, locale: SupportedLocale): Promise<Reading> {
   const info = await orIfMissing(stat(path), null)
   if (!info?.isFile()) return { kind: 'missing' }
-  if (info.size > MOST_BYTES) return { kind: 'unreadable' }
   const state = [path, info.mtimeMs, info.size, locale].join(' ')
-  const reading = kept.get(state) ?? readWhole(path, locale)
+  const reading =
+    kept.get(state) ?? (info.size > MOST_BYTES ? readStart(path, locale) : readWhole(path, locale))
   kept.delete(state)
   kept.set(state, reading)
   const [oldest = ''] = kept.keys()
@@ -42,23 +42,30 @@ async function readWhole(path: string, locale: SupportedLocale): Promise<Reading
   return read ? { kind: 'text', ...read } : { kind: 'unreadable' }
 }
 
+/** Of a long log, the beginning says something, too. */
+async function readStart(path: string, locale: SupportedLocale): Promise<Reading> {
+  const file = await open(path)
+  try {
+    const { buffer, bytesRead } = await file.read({ buffer: Buffer.alloc(MOST_CHARACTERS) })
+    const bytes = buffer.subarray(0, bytesRead)
+    const read = isDocument(bytes) ? null : plainText(bytes, { locale, most: MOST_CHARACTERS })
+    return read ? { kind: 'text', ...read, isCut: true } : { kind: 'unreadable' }
+  } finally {
+    await file.close()
+  }
+}
+
+/** All of a long text, for who reads it in parts. Null for a document, and for what is no text. */
+export async function readWholeText(path: string, locale: SupportedLocale): Promise<string | null> {
+  const info = await stat(path)
+  if (info.size > MOST_READ_IN_PARTS) return null
+  const bytes = await readFile(path)
+  return isDocument(bytes) ? null : (plainText(bytes, { locale, most: Infinity })?.text ?? null)
+}
+
 async function textOf(path: string, locale: SupportedLocale): Promise<DocumentText | null> {
   const bytes = await readFile(path)
-  const read = isDocument(bytes)
-    ? await readDocumentApart(path, MOST_CHARACTERS)
-    : plainText(bytes, locale)
+  const rules = { locale, most: MOST_CHARACTERS }
+  const read = isDocument(bytes) ? await readDocumentApart(path, rules) : plainText(bytes, rules)
   return read && wholeText(read).trim() === '' && bytes.length > 0 ? null : read
 }
-
-function plainText(bytes: Buffer, locale: SupportedLocale): DocumentText | null {
-  if (isRtf(bytes)) {
-    const { text, edges } = rtfText(bytes)
-    const around = new Set(edges.flatMap((edge) => beside(edge.label, edge.text)))
-    return shortened({ text, around: [...around].join('\n'), isCut: false }, MOST_CHARACTERS)
-  }
-  const text = decodeText(bytes, locale)
-  return text === null ? null : shortened({ text, around: '', isCut: false }, MOST_CHARACTERS)
-}
-
-const isDocument = (bytes: Buffer) =>
-  isPdf(bytes) || bytes.toString('latin1', 0, 4) === 'PK\x03\x04'

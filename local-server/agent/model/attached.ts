@@ -1,6 +1,7 @@
 import { readFile } from 'node:fs/promises'
 import { orIfMissing } from '../../../node/files'
 import { pagesOf, pictureOf } from '../../office/picture'
+import type { Picture } from '../../office/picture'
 import type { AttachedFile, Stage, Task } from '../agent'
 import { wholeText } from '../../reading/document-text'
 import { readAsText } from '../../reading/read-file'
@@ -30,28 +31,51 @@ export async function attachedIn(
   stage: Stage,
   isEarlier: boolean,
 ): Promise<Attached> {
-  const written = await Promise.all(
-    files
-      .filter((file) => !isImage(file) && !isScan(file))
-      .map(async (file) => ({ name: file.name, text: await textOf(file, task, stage) })),
-  )
-  const isLong = ({ text }: LongFile) => isEarlier && text.length > LONGEST_REPEATED
   const longest = isEarlier ? LONGEST_EARLIER_SIDE : LONGEST_SIDE
-  const pictures = files.filter(isImage)
-  const images = await Promise.all(pictures.map((file) => imageOf(file, longest)))
-  const scans = await Promise.all(files.filter(isScan).map((file) => scanOf(file, longest, stage)))
+  const shown = await Promise.all(files.map((file) => shownOf(file, longest, task, stage)))
+  const written = shown.filter(({ text }) => text !== '')
+  const isLong = ({ text }: LongFile) => isEarlier && text.length > LONGEST_REPEATED
+  const pictures = shown.filter(({ text }) => text === '')
   return {
     texts: [
       ...written.filter((file) => !isLong(file)).map(({ text }) => text),
-      ...scans.map(({ text }) => text),
       // By these it can show them in what it makes.
       ...(pictures.length > 0
         ? [`[Pictures: ${pictures.map(({ name }) => name).join(', ')}]`]
         : []),
     ],
     longFiles: written.filter(isLong),
-    images: [...images.flat(), ...scans.flatMap((scan) => scan.images)],
+    images: shown.flatMap(({ images }) => images),
   }
+}
+
+/** A picture has no text. */
+interface Shown extends LongFile {
+  readonly images: readonly Image[]
+}
+
+/** What a file is called says where to look first. It can still be something else. */
+async function shownOf(
+  file: AttachedFile,
+  longest: number,
+  { locale }: Task,
+  stage: Stage,
+): Promise<Shown> {
+  const { name, path } = file
+  const asPicture = () => picturesOf(file, longest, stage)
+  const first = isImage(file) || isScan(file) ? await asPicture() : null
+  if (first) return first
+  const reading = await readAsText(path, locale)
+  if (reading.kind === 'missing') return { name, text: `[${name} is no longer there.]`, images: [] }
+  if (reading.kind === 'text') {
+    if (reading.isCut) stage.notice('cutShort', [name])
+    const rest = reading.isCut ? '\n[The rest of this file is left out.]' : ''
+    return { name, text: `The file ${name}:\n${fenced(wholeText(reading))}${rest}`, images: [] }
+  }
+  const picture = isImage(file) || isScan(file) ? null : await asPicture()
+  if (picture) return picture
+  stage.notice('unreadable', [name])
+  return { name, text: `[${name} cannot be read as text. The person knows.]`, images: [] }
 }
 
 export const isImage = ({ mime }: Pick<AttachedFile, 'mime'>) =>
@@ -61,49 +85,38 @@ export const isImage = ({ mime }: Pick<AttachedFile, 'mime'>) =>
 const isScan = ({ mime, name }: AttachedFile) => mime === 'image/tiff' || /\.tiff?$/i.test(name)
 const MOST_PAGES = 10
 
-/** The pages of a scan, each as a picture. */
-async function scanOf({ name, path }: AttachedFile, longest: number, stage: Stage) {
+/** A picture, or the pages of a scan. Null for what is neither. */
+async function picturesOf(
+  { name, path }: AttachedFile,
+  longest: number,
+  stage: Stage,
+): Promise<Shown | null> {
   const bytes = await orIfMissing(readFile(path), null)
-  if (!bytes) return { text: `[${name} is no longer there.]`, images: [] }
-  const count = await pagesOf(bytes)
+  const count = bytes ? await pagesOf(bytes) : 0
+  if (!bytes || count === 0) return null
   const pages = await Promise.all(
     Array.from({ length: Math.min(count, MOST_PAGES) }, (_, page) =>
       pictureOf(bytes, longest, page),
     ),
   )
-  const images = pages
-    .filter((page) => page !== null)
-    .map((page): Image => ({ mime: page.type, data: page.bytes.toString('base64') }))
-  if (images.length === 0) return { text: unreadable(name, stage), images }
+  const images = pages.filter((page) => page !== null).map(asImage)
+  if (images.length === 0) return null
+  if (count === 1) return { name, text: '', images }
   if (images.length < count) stage.notice('cutShort', [name])
   const shown = images.length < count ? `first ${images.length} of its ${count} pages` : 'pages'
-  return { text: `[The ${shown} of ${name} are attached as pictures.]`, images }
+  return { name, text: `[The ${shown} of ${name} are attached as pictures.]`, images }
 }
 
-function unreadable(name: string, stage: Stage): string {
-  stage.notice('unreadable', [name])
-  return `[${name} cannot be read as text. The person knows.]`
-}
+const asImage = ({ type, bytes }: Picture): Image => ({
+  mime: type,
+  data: bytes.toString('base64'),
+})
 
-/** Nothing where there is no file. */
-export async function imageOf(
-  { mime, path }: Pick<AttachedFile, 'mime' | 'path'>,
-  longest: number,
-): Promise<readonly Image[]> {
+/** Nothing where there is no file, or no picture in it: models refuse it, and all others with it. */
+export async function imageOf(path: string, longest: number): Promise<readonly Image[]> {
   const bytes = await orIfMissing(readFile(path), null)
-  if (!bytes) return []
-  const picture = await pictureOf(bytes, longest)
-  const { type, bytes: sent } = picture ?? { type: mime, bytes }
-  return [{ mime: type, data: sent.toString('base64') }]
-}
-
-async function textOf({ name, path }: AttachedFile, { locale }: Task, stage: Stage) {
-  const reading = await readAsText(path, locale)
-  if (reading.kind === 'missing') return `[${name} is no longer there.]`
-  if (reading.kind === 'unreadable') return unreadable(name, stage)
-  if (reading.isCut) stage.notice('cutShort', [name])
-  const rest = reading.isCut ? '\n[The rest of this file is left out.]' : ''
-  return `The file ${name}:\n${fenced(wholeText(reading))}${rest}`
+  const picture = bytes && (await pictureOf(bytes, longest))
+  return picture ? [asImage(picture)] : []
 }
 
 export const fenced = (text: string) => `\`\`\`\n${text}\n\`\`\``

@@ -212,11 +212,12 @@ test('what cannot be used of the attached files is told to the person, in their 
         : says('Gut'),
     'de',
   )
+  const picture = sharp({ create: { width: 9, height: 9, channels: 3, background: '#a50' } })
   const form = new FormData()
   const attach = (name: string, type: string, bytes: Uint8Array<ArrayBuffer>) =>
     form.append('files', new Blob([bytes], { type }), name)
   attach('lied.mp3', 'audio/mpeg', new Uint8Array([0, 1, 2]))
-  attach('bild.png', 'image/png', new Uint8Array([0, 1, 2]))
+  attach('bild.png', 'image/png', new Uint8Array(await picture.png().toBuffer()))
   attach('brief.txt', 'text/plain', Buffer.from('Gr\xfc\xdfe', 'latin1'))
   const { list: files } = await json('POST', '/attachments/general/task-1/upload', form)
   const ids = recordsOf(files).map(({ id }) => id)
@@ -257,6 +258,27 @@ test('files go out once in full, and pictures as large as models see them', asyn
   expect(refused.flatMap(({ notice, content }) => (notice ? [content] : []))).toEqual([
     expect.stringContaining('The image exceeds 5 MB'),
   ])
+})
+
+test('a file goes out as what it is, and not as what it is called', async () => {
+  const { say, json, provider } = await startWith(() => says('Rye'))
+  const photo = sharp({ create: { width: 90, height: 60, channels: 3, background: '#a50' } })
+  const form = new FormData()
+  const attach = (name: string, type: string, bytes: Uint8Array) =>
+    form.append('files', new Blob([new Uint8Array(bytes)], { type }), name)
+  attach('IMG_0001', '', await photo.jpeg().toBuffer())
+  attach('new.avif', 'image/avif', await photo.avif().toBuffer())
+  // Phones write photos in a form that nobody else reads, and some programs rename them.
+  attach('IMG_0002.jpg', 'image/jpeg', Buffer.from('\0\0\0\x18ftypheic\0\0\0\0mif1heic', 'latin1'))
+  attach('notes.png', 'image/png', Buffer.from('Rye, 4'))
+  const { list: files } = await json('POST', '/attachments/general/task-1/upload', form)
+  const ids = recordsOf(files).map(({ id }) => id)
+  const events = await say('What?', { conversation: 'task-1', attachment_ids: ids })
+  expect(noticesIn(events)).toEqual([expect.stringContaining('IMG_0002.jpg')])
+  const sent = JSON.stringify(provider.seen[0]?.body)
+  expect(sent.match(/data:image/g)).toHaveLength(2)
+  expect(sent).toContain('[Pictures: IMG_0001, new.avif]')
+  expect(sent).toContain('Rye, 4')
 })
 
 test('a provider that takes few pictures gets the newest, however many colours they have', async () => {

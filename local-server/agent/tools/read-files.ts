@@ -2,7 +2,7 @@ import { join } from 'node:path'
 import { asText, trimmed } from '../../../shared/json'
 import { plainName } from '../../../shared/plain-name'
 import { readAsWritten } from '../../docs/for-agent'
-import { readAsText } from '../../reading/read-file'
+import { readAsText, readWholeText } from '../../reading/read-file'
 import { findSkill } from '../../store/skills'
 import { textsIn } from '../texts/texts'
 import { artifactsHere, findArtifact } from './find-artifact'
@@ -41,7 +41,11 @@ export const readFiles: Toolkit = (place) => [
       type: 'object',
       properties: {
         file: { type: 'string', description: 'Its name, id or path' },
-        from: { type: 'integer', description: 'The character to begin at, in a long file' },
+        from: {
+          type: 'integer',
+          description:
+            'The character to begin at, in a long file. A negative one counts from its end, where logs say what happened last.',
+        },
       },
       required: ['file'],
     },
@@ -59,13 +63,17 @@ export const readFiles: Toolkit = (place) => [
       if (reading.kind !== 'text')
         return refused(`${shownName} holds nothing that can be read as text.`)
       place.wholeFiles.noteSeen(path)
-      const start = Math.max(0, Math.trunc(Number(from)) || 0)
-      const part = reading.text.slice(start, start + PART)
-      const rest = reading.text.length - start - part.length
+      const whole = reading.isCut ? await readWholeText(path, place.task.locale) : null
+      const text = whole ?? reading.text
+      const isCut = reading.isCut && whole === null
+      const wanted = Math.trunc(Number(from)) || 0
+      const start = Math.max(0, wanted < 0 ? text.length + wanted : wanted)
+      const part = text.slice(start, start + PART)
+      const rest = text.length - start - part.length
       const more =
         rest > 0 ? `\n[${rest} more characters: read on from ${start + part.length}]` : ''
-      if (reading.isCut) place.stage.notice('cutShort', [shownName])
-      const left = reading.isCut && rest <= 0 ? '\n[The rest of this file is left out.]' : ''
+      if (isCut) place.stage.notice('cutShort', [shownName])
+      const left = isCut && rest <= 0 ? '\n[The rest of this file is left out.]' : ''
       const shown = start === 0 ? await whatItShows(place, paths.slice(1)) : ''
       return succeeded(`${part}${more}${left}${shown}`, shownName)
     },

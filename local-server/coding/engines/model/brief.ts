@@ -85,8 +85,9 @@ export async function userMessageFor(
   const parts = [prompt]
   for (const reference of attachments) {
     const path = pathOf(session, reference)
-    const file = { path, mime: typeOfFile(path) }
-    const shown = isImage(file) ? await imageOf(file, LONGEST_SIDE).catch(() => []) : []
+    const shown = isImage({ mime: typeOfFile(path) })
+      ? await imageOf(path, LONGEST_SIDE).catch(() => [])
+      : []
     images.push(...shown)
     if (shown.length > 0) continue
     const bytes = await readFile(path).catch(() => null)
