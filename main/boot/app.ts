@@ -20,6 +20,7 @@ import { isServerStarting } from '../server/server-state'
 import { forceReapServer, stopServer } from '../server/server-stop'
 import { primeLoginShellPath } from '../server/uv-paths'
 import { provideQuit, tellQuit } from '../system/app-quit'
+import { reachFarHosts } from '../../node/far-hosts'
 import { messageOf } from '../../node/fetch-error'
 import { authoritiesFile, trustSystemCertificates } from '../system/system-trust'
 import { awaitUpdateMaintenanceIdle } from '../updates/update-maintenance'
@@ -87,6 +88,7 @@ function quit(): void {
 /** The app, from its first step until the window stands and the server starts behind it. */
 export async function runApp(desktop: Promise<Desktop>): Promise<void> {
   installQuitSignalHandlers(quit)
+  reachFarHosts()
   provideQuit(quit)
   // Takes a moment of the person's shell, and the server needs it first.
   const pathKnown = primeLoginShellPath()
