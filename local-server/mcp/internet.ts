@@ -3,6 +3,7 @@ import type { ClientRequest, IncomingMessage } from 'node:http'
 import { Agent, request } from 'node:https'
 import type { RequestOptions } from 'node:https'
 import { BlockList, isIP } from 'node:net'
+import { USER_AGENT } from '../../shared/product-name'
 
 /**
  * The way to servers that a person typed: over HTTPS, to the public internet alone, and to the very
@@ -107,7 +108,11 @@ export async function send(
   return new Promise((resolve, reject) => {
     const asked = via.request({
       method,
-      headers: { ...headers, ...(body && { 'content-length': Buffer.byteLength(body) }) },
+      headers: {
+        'user-agent': USER_AGENT,
+        ...headers,
+        ...(body && { 'content-length': Buffer.byteLength(body) }),
+      },
       hostname: url.hostname.replace(/^\[|\]$/g, ''),
       port: url.port || 443,
       path: url.pathname + url.search,

@@ -1,6 +1,7 @@
 import { request as httpRequestFrom } from 'node:http'
 import { request as httpsRequestFrom } from 'node:https'
 import { text } from 'node:stream/consumers'
+import { USER_AGENT } from '../../shared/product-name'
 import { errorCode } from '../../node/fs-retry'
 import { proxyAgentFor } from '../../node/proxy'
 
@@ -32,7 +33,8 @@ export const httpRequest: HttpRequest = async (url, { method, headers, body } = 
   const send = isSecure ? httpsRequestFrom : httpRequestFrom
   const agent = await proxyAgentFor(url)
   return new Promise((resolve, reject) => {
-    const request = send(url, { agent, method, headers }, (response) => {
+    const named = { 'User-Agent': USER_AGENT, ...headers }
+    const request = send(url, { agent, method, headers: named }, (response) => {
       text(response).then(
         (answer) => resolve({ status: response.statusCode ?? 0, body: answer }),
         reject,

@@ -83,11 +83,16 @@ export async function logIn(
 
   const client = await clientFor(request, server, fetchFn)
   if (request.isCancelled?.()) return CANCELLED
+  const scopes = scope.split(' ').filter(Boolean)
   const step = await authorize({
     authUrl: server.authorizationEndpoint,
     clientId: client.clientId,
-    scopes: scope.split(' ').filter(Boolean),
-    extraAuthParams: { resource },
+    scopes,
+    extraAuthParams: {
+      resource,
+      // Who isn't asked for this consent gets a login that ends within the hour.
+      ...(scopes.includes('offline_access') && { prompt: 'consent' }),
+    },
     redirectPort: CUSTOM_MCP_REDIRECT_PORT,
     redirectHost: '127.0.0.1',
     issuer: server.issuer,

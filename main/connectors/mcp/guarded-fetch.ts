@@ -2,6 +2,7 @@ import { lookup } from 'node:dns/promises'
 import type { ClientRequest, IncomingMessage } from 'node:http'
 import { Agent, request as httpsRequest, type RequestOptions } from 'node:https'
 import type { LookupFunction } from 'node:net'
+import { USER_AGENT } from '../../../shared/product-name'
 import { isIpLiteralHost, isPublicAddress, withoutBrackets } from './public-address'
 
 /**
@@ -60,8 +61,6 @@ export type GuardedFetch = (url: string | URL, request?: GuardedRequest) => Prom
 
 const DEFAULT_MAX_BYTES = 1024 * 1024
 const DEFAULT_TIMEOUT_MS = 15_000
-/** The runtime's own quarter of a second gives up on an address that is merely far away. */
-const NEXT_ADDRESS_AFTER_MS = 2000
 
 export function createGuardedFetch(options: GuardedFetchOptions = {}): GuardedFetch {
   return async (input, request = {}) => {
@@ -165,6 +164,7 @@ function connectionTo(
 ): RequestOptions {
   const headers = new Headers(given)
   headers.set('host', url.host)
+  if (!headers.has('user-agent')) headers.set('user-agent', USER_AGENT)
   if (body !== undefined && !headers.has('content-length')) {
     headers.set('content-length', String(Buffer.byteLength(body)))
   }
@@ -175,11 +175,7 @@ function connectionTo(
     port: url.port || 443,
     path: url.pathname + url.search,
     // One connection for one request: nothing is shared with another host, and no proxy comes between.
-    agent: new Agent({
-      keepAlive: false,
-      maxCachedSessions: 0,
-      autoSelectFamilyAttemptTimeout: NEXT_ADDRESS_AFTER_MS,
-    }),
+    agent: new Agent({ keepAlive: false, maxCachedSessions: 0 }),
     lookup: answering(addresses),
     servername: isIpLiteralHost(url.hostname) ? '' : url.hostname,
   }

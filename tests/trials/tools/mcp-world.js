@@ -24,9 +24,9 @@ export function createLoginServer(issuer, resource) {
   const provider = new Provider(issuer, {
     cookies: { keys: ['test'] },
     pkce: { required: () => true },
-    scopes: ['notes'],
+    scopes: ['notes', 'offline_access'],
     clientDefaults: { grant_types: ['authorization_code', 'refresh_token'] },
-    issueRefreshToken: async () => true,
+    issueRefreshToken: async (_context, _client, code) => code.scopes.has('offline_access'),
     rotateRefreshToken: true,
     // The page of a login would not load its styles from elsewhere anyway.
     features: {
@@ -140,7 +140,7 @@ function createNotes() {
 const tellOf = (login, url) =>
   mcpAuthMetadataRouter({
     resourceServerUrl: new URL(url),
-    scopesSupported: ['notes'],
+    scopesSupported: ['notes', 'offline_access'],
     oauthMetadata: {
       issuer: login.issuer,
       authorization_endpoint: `${login.issuer}/auth`,
@@ -158,6 +158,11 @@ export function createNotesServer(url, login, inOnePiece = false) {
   const { notes, sessions, openServer } = createNotes()
   const app = createMcpExpressApp({ host: new URL(url).hostname })
   const guards = []
+  app.use((request, response, next) => {
+    // As the firewalls do that stand before many servers.
+    if (request.headers['user-agent']) next()
+    else response.status(403).end()
+  })
   if (login) {
     app.use(login.router ?? tellOf(login, url))
     const resourceMetadataUrl = `${new URL(url).origin}/.well-known/oauth-protected-resource/mcp`

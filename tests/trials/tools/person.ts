@@ -42,6 +42,7 @@ const visit = (url: URL, form: string | undefined, cookies: Map<string, string>)
         method: form === undefined ? 'GET' : 'POST',
         headers: {
           host: url.host,
+          'user-agent': 'Browser',
           cookie,
           ...(form !== undefined && {
             'content-type': 'application/x-www-form-urlencoded',
