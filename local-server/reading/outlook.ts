@@ -4,9 +4,14 @@ import type { DocumentText } from './document-text'
 import type { ReadHeld } from './held-files'
 import { letterText, mailbox } from './letter'
 
+/** Node hands over the whole module as its default, and the tests' runner the class in it. */
+const { default: Reader = MsgReader } = MsgReader as typeof MsgReader & {
+  readonly default?: typeof MsgReader
+}
+
 /** A letter as Outlook saves it. Null for what other programs keep in the same form. */
 export async function readOutlook(bytes: Buffer, readHeld: ReadHeld): Promise<DocumentText | null> {
-  const reader = new MsgReader(new Uint8Array(bytes).buffer)
+  const reader = new Reader(new Uint8Array(bytes).buffer)
   const letter = reader.getFileData()
   return letter.messageClass ? readLetter(reader, letter, readHeld) : null
 }
