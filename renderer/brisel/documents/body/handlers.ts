@@ -2,7 +2,7 @@ import type { InsertItem } from '../insert/catalogue'
 import type { BlockHandlers } from './BlockList'
 import { chooseInsertItem } from './choose-item'
 import type { DocEditor } from './editor'
-import { onTextInput, onTextKeyDown } from './text-keys'
+import { onTextWritten, onTextKeyDown } from './text-keys'
 
 /** A press on the insert menu takes the focus off the text first. */
 const MENU_GRACE_MS = 120
@@ -22,7 +22,7 @@ export function handlersFor(editor: DocEditor): BodyHandlers {
       onCommit: (text) => editor.commitText(id, text),
       onTyping: (text) => editor.noteTyping(id, text === null ? null : { text }),
       onKeyDown: (event, field) => onTextKeyDown(editor, id, event, field, choose),
-      onInput: (event, field) => onTextInput(editor, id, event, field),
+      onWritten: (field, length) => onTextWritten(editor, id, field, length),
       onPaste: (_event, text) => editor.pasteBlocks(id, text),
       onPasteImages: (files) => editor.insertImages(files, { blockId: id }),
       onBlur: () => {

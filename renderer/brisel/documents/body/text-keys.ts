@@ -1,4 +1,4 @@
-import type { InputEvent, KeyboardEvent } from 'react'
+import type { KeyboardEvent } from 'react'
 import { isListBlock, isTextBlock, type DocText } from '../../../../shared/documents/document'
 import { isComposing } from '../../../ui'
 import { indentBy, mergeBackward, mergeForward, splitBlockAtCaret } from '../editing/block-keys'
@@ -126,7 +126,7 @@ function textKey(
   field: DocEditableHandle,
 ): boolean {
   if (event.key === 'Enter' && !event.shiftKey) {
-    takeTypedMark(field, true)
+    takeTypedMark(field, 0)
     // An undo takes back the line break without the words before it.
     field.flush()
     splitText(editor, block, field)
@@ -208,19 +208,18 @@ export function insertCodeBlock(editor: DocEditor, block: DocText): void {
   )
 }
 
-export function onTextInput(
+/** @param length of what was written just now */
+export function onTextWritten(
   editor: DocEditor,
   id: string,
-  event: InputEvent<HTMLElement>,
   field: DocEditableHandle,
+  length: number,
 ): void {
   const block = editor.textBlockOf(id)
-  const isWordBegun =
-    event.nativeEvent instanceof globalThis.InputEvent && event.nativeEvent.isComposing
-  if (!block || !field.el || isWordBegun) return
+  if (!block || !field.el) return
   const plain = readableText(field.el)
   if (block.type === 'paragraph' && paragraphInput(editor, block, plain, field)) return
-  takeTypedMark(field)
+  if (length > 0) takeTypedMark(field, length)
   const state = editor.slash.get()
   const next = nextSlashState(state, id, plain)
   if (next === state) return

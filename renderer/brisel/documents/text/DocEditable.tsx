@@ -8,6 +8,7 @@ import {
   useState,
   type AriaAttributes,
   type ClipboardEvent,
+  type CompositionEvent,
   type FocusEventHandler,
   type InputEvent,
   type KeyboardEvent,
@@ -35,7 +36,8 @@ export interface DocEditableProps {
   readonly onCommit?: (text: string) => boolean | void
   readonly onTyping?: (text: string | null) => void
   readonly onKeyDown?: (event: KeyboardEvent<HTMLElement>, field: DocEditableHandle) => void
-  readonly onInput?: (event: InputEvent<HTMLElement>, field: DocEditableHandle) => void
+  /** Once letters or a word stand there: what an input method still composes is neither. */
+  readonly onWritten?: (field: DocEditableHandle, length: number) => void
   /** Answering true takes the paste over. */
   readonly onPaste?: (event: ClipboardEvent<HTMLElement>, text: string) => boolean
   readonly onPasteImages?: (files: readonly File[]) => void
@@ -110,11 +112,15 @@ export function DocEditable(props: DocEditableProps) {
     'aria-description': props.ariaDescription,
     onKeyDown: (event: KeyboardEvent<HTMLElement>) => props.onKeyDown?.(event, field),
     onInput: (event: InputEvent<HTMLElement>) => {
-      field.noteInput(event.nativeEvent.data === ' ')
-      props.onInput?.(event, field)
+      const { data, isComposing } = event.nativeEvent
+      field.noteInput(data === ' ')
+      if (!isComposing) props.onWritten?.(field, 1)
     },
     onCompositionStart: field.beginComposing,
-    onCompositionEnd: () => field.endComposing(value),
+    onCompositionEnd: ({ data }: CompositionEvent) => {
+      field.endComposing(value)
+      props.onWritten?.(field, data.length)
+    },
     onPaste: paste,
     onFocus: props.onFocus,
     onBlur: (event: React.FocusEvent<HTMLElement>) => {

@@ -17,13 +17,13 @@ interface TypedMark {
   readonly text: string
 }
 
-/** The mark that ends before the caret, or one character before it. */
-function findTypedMark(element: HTMLElement, isLineDone: boolean): TypedMark | null {
+/** The mark that ends so many characters before the caret. */
+function findTypedMark(element: HTMLElement, distance: number): TypedMark | null {
   const range = selectionIn(element)?.range.cloneRange()
   const node = range?.startContainer
   if (!range?.collapsed || !(node instanceof Text) || node.parentElement?.closest('code'))
     return null
-  const end = range.startOffset - (isLineDone ? 0 : 1)
+  const end = Math.max(0, range.startOffset - distance)
   const before = node.data.slice(0, end)
   if (!/[*~`]$/.test(before) || /[*~`]/.test(node.data.charAt(end))) return null
   for (const [tag, typed] of TYPED_MARKS) {
@@ -38,10 +38,11 @@ function findTypedMark(element: HTMLElement, isLineDone: boolean): TypedMark | n
 
 /**
  * Makes marks of those that were typed. Only what follows shows that one is complete: the next
- * character, or the end of the line. An undo brings back the text as it was typed.
+ * character or word, or the end of the line. An undo brings back the text as it was typed.
+ * @param distance how much stands between the mark and the caret
  */
-export function takeTypedMark({ el, flush }: DocEditableHandle, isLineDone = false): void {
-  const found = el && findTypedMark(el, isLineDone)
+export function takeTypedMark({ el, flush }: DocEditableHandle, distance: number): void {
+  const found = el && findTypedMark(el, distance)
   if (!el || !found) return
   flush()
   const { tag, range, text } = found
