@@ -102,7 +102,7 @@ function wayOut(event: KeyboardEvent<HTMLTextAreaElement>): 'up' | 'down' | null
 export function CodeBlock(props: CodeBlockProps) {
   const { block, editable } = props
   const t = useTexts('docs')
-  const { buffer, change, commit } = useCodeBuffer(props)
+  const { area, buffer, change, commit, composing } = useCodeBuffer(props)
   const colours = useRef<HTMLPreElement>(null)
   const [shownLanguage, setShownLanguage] = useState<string | null>(null)
   const language = shownLanguage ?? block.language
@@ -116,11 +116,11 @@ export function CodeBlock(props: CodeBlockProps) {
     if (event.key === 'Tab') indent(event)
   }
   const indent = (event: KeyboardEvent<HTMLTextAreaElement>) => {
-    const area = event.currentTarget
-    const { selectionStart: start, selectionEnd: end } = area
+    const field = event.currentTarget
+    const { selectionStart: start, selectionEnd: end } = field
     change(buffer.slice(0, start) + INDENT + buffer.slice(end))
     const caret = start + INDENT.length
-    requestAnimationFrame(() => area.setSelectionRange(caret, caret))
+    requestAnimationFrame(() => field.setSelectionRange(caret, caret))
   }
   return (
     <div className="doc-code">
@@ -139,6 +139,8 @@ export function CodeBlock(props: CodeBlockProps) {
           </pre>
         )}
         <textarea
+          ref={area}
+          {...composing}
           rows={1}
           spellCheck={false}
           aria-label={t('code.label')}

@@ -1,6 +1,8 @@
-import { useEffect, useEffectEvent, useState } from 'react'
+import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
 import type { DocCode } from '../../../../shared/documents/document'
 import type { DocOp } from '../../../../shared/documents/operations/operation'
+import { mergeText } from '../../../lib/merge-text'
+import { movedOffset } from '../text/caret'
 import { useDirtyFlag } from '../text/saving-tracker'
 import { useUnmountFlush } from '../text/unsaved-fields'
 
@@ -14,34 +16,59 @@ export interface CodeWriting {
   readonly onTyping: (code: string | null) => void
 }
 
-/** What is written in a listing. Until it is a change, it wins over what others write there. */
+/** Shows another text in a field, with the caret at what it stood at. */
+function rewrite(area: HTMLTextAreaElement, text: string): void {
+  const { value, selectionStart, selectionEnd } = area
+  area.value = text
+  const [start, end] = [selectionStart, selectionEnd].map((at) => movedOffset(value, text, at))
+  area.setSelectionRange(start ?? 0, end ?? 0)
+}
+
+/** What is written in a listing. What others write there meanwhile goes in between. */
 export function useCodeBuffer({ block, onOps, onTyping }: CodeWriting) {
   const { id, code } = block
+  const area = useRef<HTMLTextAreaElement>(null)
   const [buffer, setBuffer] = useState(code)
-  const [known, setKnown] = useState(code)
   const [isDirty, setDirty] = useState(false)
+  /** An input method's word would break if the text changed around it, and half of it is no text yet. */
+  const [isComposing, setComposing] = useState(false)
+  /** What was handed over last, or came from outside. */
+  const known = useRef(code)
   const dirtyChanged = useDirtyFlag()
-  if (code !== known) {
-    setKnown(code)
-    if (!isDirty) setBuffer(code)
-  }
+  const takeCode = useEffectEvent(() => {
+    if (code === known.current) return
+    const merged = mergeText(known.current, code, buffer)
+    known.current = code
+    if (merged === buffer) return
+    if (area.current) rewrite(area.current, merged)
+    setBuffer(merged)
+  })
+  useLayoutEffect(() => {
+    if (!isComposing) takeCode()
+  }, [code, isComposing])
   const commit = () => {
     if (!isDirty) return
     setDirty(false)
     dirtyChanged(false)
     onTyping(null)
+    known.current = buffer
     if (buffer !== code) void onOps([{ op: 'update', id, set: { code: buffer } }])
   }
   useUnmountFlush(commit)
   const commitLatest = useEffectEvent(commit)
   useEffect(() => {
-    if (!isDirty) return undefined
+    if (!isDirty || isComposing) return undefined
     const timer = setTimeout(() => commitLatest(), IDLE_MS)
     return () => clearTimeout(timer)
-  }, [buffer, isDirty])
+  }, [buffer, isDirty, isComposing])
   return {
+    area,
     buffer,
     commit,
+    composing: {
+      onCompositionStart: () => setComposing(true),
+      onCompositionEnd: () => setComposing(false),
+    },
     change: (text: string) => {
       setBuffer(text)
       setDirty(true)
