@@ -256,6 +256,23 @@ describe('while another writes in the same paragraph', () => {
     await expectSaved('paragraph 新しい価格が上がる')
   })
 
+  test('both write in the same listing, and the caret stays', async () => {
+    const code = () => evaluate<string>('server.doc.tabs[0].blocks[0].code')
+    const otherWrites = (text: string) =>
+      evaluate(`server.change([{ op: 'update', id: server.doc.tabs[0].blocks[0].id,
+        set: { code: ${JSON.stringify(text)} } }], 'agent')`)
+    await open('```\none\ntwo\n```')
+    await locator('.doc-code textarea').click()
+    await keys('Control+Home')
+    await type('A')
+    await otherWrites('one\ntwo\nthree')
+    await compose('に')
+    await otherWrites('one\ntwo\nthree\nfour')
+    await take('日本')
+    await type('B')
+    await expect.poll(code).toBe('A日本Bone\ntwo\nthree\nfour')
+  })
+
   test('whoever composes without a pause finds each word behind the last one', async () => {
     await open('価格')
     await click('価格', 2)
@@ -276,6 +293,33 @@ describe('while another writes in the same paragraph', () => {
       markdown: '# Prices\\n\\nThey went up.' }], 'agent')`)
     await expect.poll(async () => (await saved()).join()).toContain('by half')
   })
+})
+
+test('who writes with an input method finds blocks by name, and marks words by signs', async () => {
+  await open('One')
+  await click('One', 3)
+  await type(' **')
+  await compose('ふ')
+  await take('太字')
+  await type('**')
+  await compose('で')
+  await take('です。')
+  await keys('Enter')
+  await type('/')
+  await compose('q')
+  await take('quote')
+  await keys('Enter')
+  await type('!')
+  await expectSaved('paragraph One **太字**です。', 'quote !')
+})
+
+test('a word that is dragged leaves the looks of its old place behind', async () => {
+  await open('# Big words\n\nAlpha *beta*')
+  await click('words', 1)
+  await click('words', 1, 2)
+  await drag(['words', 2], ['Alpha', 0])
+  await expectSaved('heading1 Big ', 'paragraph wordsAlpha *beta*')
+  expect(await locator('.doc-text--paragraph [style]').count()).toBe(0)
 })
 
 test('a refused change is tried again, and what was typed since is kept', async () => {

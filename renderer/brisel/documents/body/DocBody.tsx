@@ -9,6 +9,7 @@ import { carriesImages, commentClickCapture, dropImages, leaveLine } from './pag
 import { BodyOverlays } from './BodyOverlays'
 import type { DocBodyProps } from './body-props'
 import { drawSelectionEnds } from '../near/selection-ends'
+import { takeDraggedWords } from '../span/dragged-words'
 import { SpanMode } from '../span/span-mode'
 import { TypingNotesContext } from '../text/typing-notes'
 import { tabTitle } from '../tabs/tab-title'
@@ -38,7 +39,11 @@ export function DocBody(props: DocBodyProps) {
   useEffect(() => (page.current ? drawSelectionEnds(page.current) : undefined), [])
   useEffect(() => {
     if (!editable || !page.current) return undefined
-    return endAll([pressUnnamedKeys(page.current), new SpanMode(page.current, editor).listen()])
+    return endAll([
+      pressUnnamedKeys(page.current),
+      new SpanMode(page.current, editor).listen(),
+      takeDraggedWords(page.current),
+    ])
   }, [editor, editable])
   useEffect(() => () => editor.dropOverlays(), [editor])
 
