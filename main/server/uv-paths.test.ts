@@ -17,8 +17,8 @@ let trial: Trial
 beforeEach(async () => {
   trial = await openTrial()
 })
-afterEach(() => {
-  expect(trial.processes()).toEqual([])
+afterEach(async () => {
+  await expect.poll(() => trial.processes(), { timeout: 10_000 }).toEqual([])
   trial.end()
 })
 
@@ -43,11 +43,25 @@ it('starts the server that it took for installed, and no release’s in another 
 
 it('finds the login shell’s PATH among whatever its start files print', async () => {
   const shell = join(trial.folder, 'shell')
-  writeProgram(shell, '#!/bin/sh\necho welcome\nPATH=/from/login:$PATH\neval "$2"\necho bye\n')
+  writeProgram(
+    shell,
+    '#!/bin/sh\necho welcome\nsleep 0.1\nPATH=/from/login:$PATH\neval "$2"\necho bye\n',
+  )
   process.env['SHELL'] = shell
   resetLoginShellPathCache()
   await primeLoginShellPath()
   expect(getEnvPath()).toContain(':/from/login:')
+  resetLoginShellPathCache()
+})
+
+it('does not wait for what the login shell’s start files leave running', async () => {
+  const shell = join(trial.folder, 'shell')
+  writeProgram(shell, '#!/bin/sh\nsleep 2 &\nPATH=/from/login:$PATH\neval "$2"\n')
+  process.env['SHELL'] = shell
+  resetLoginShellPathCache()
+  await primeLoginShellPath()
+  expect(getEnvPath()).toContain(':/from/login:')
+  expect(trial.processes()).not.toEqual([])
   resetLoginShellPathCache()
 })
 

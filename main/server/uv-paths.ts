@@ -61,18 +61,23 @@ function askLoginShell(): Promise<string | null> {
     child.stdout.setEncoding('utf8')
     child.stdout.on('data', (text: string) => {
       output += text
+      const path = printedPath(output)
+      // What the start files leave in the background may hold the output open for as long as it runs.
+      if (path !== null) resolve(path)
     })
     // It may also ignore the gentle signal, or wait for input.
     const limit = setTimeout(() => void killTree(child, 'SIGKILL'), SHELL_TIMEOUT_MS)
     child.on('error', () => resolve(null))
-    child.on('close', (code) => {
+    child.on('close', () => {
       clearTimeout(limit)
-      const marked = output.lastIndexOf(SHELL_PATH_MARKER)
-      const value = output.slice(marked + SHELL_PATH_MARKER.length).split(/\r?\n/, 1)[0]
-      resolve(code !== 0 || marked < 0 ? null : value?.trim() || null)
+      resolve(null)
     })
   })
 }
+
+/** Only a whole line counts. */
+const printedPath = (output: string): string | null =>
+  /^(.+?)\r?\n/.exec(output.split(SHELL_PATH_MARKER).slice(1).at(-1) ?? '')?.[1]?.trim() || null
 
 /** Learns the PATH of the person's login shell. Never rejects, and never takes more than 4 s. */
 export async function primeLoginShellPath(): Promise<void> {
