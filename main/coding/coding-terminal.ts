@@ -59,14 +59,15 @@ async function prepare(
   const { key, reason } = await revealQuorlApiKey()
   if (key === null) return reason ?? NO_KEY
   const baseUrl = quorlApiRoot((await revealQuorlBaseUrl()) ?? '') || VERDILE_INFERENCE_FALLBACK_URL
+  const untaken = untakenMessage(taskId)
   const { path: cwd, isNew } = await ensureTaskWorktree(projectPath, taskId).catch(
     (error: unknown) => {
       const event = 'coding_terminal_failed_to_set_up_task_worktree_falling_back_to_project_dir'
       diagnostic(SCOPE, 'ERROR', event, error)
-      return { path: projectPath, isNew: true }
+      // Were each start there the first, the tool would do its work again.
+      return { path: projectPath, isNew: untaken !== null }
     },
   )
-  const untaken = untakenMessage(taskId)
   const firstInput = untaken ?? message
   const isFirst = isNew || untaken !== null
   const configDir = join(projectPath, VERDILE_DIRNAME, 'config')

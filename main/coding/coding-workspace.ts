@@ -46,6 +46,12 @@ const isGitRepo = (repoPath: string): Promise<boolean> =>
     () => false,
   )
 
+const hasBranch = (repoPath: string, branch: string): Promise<boolean> =>
+  git(repoPath, 'rev-parse', '-q', '--verify', `refs/heads/${branch}`).then(
+    () => true,
+    () => false,
+  )
+
 async function ensureLines(path: string, wanted: readonly string[]): Promise<void> {
   const text = existsSync(path) ? await readFile(path, 'utf8') : ''
   const lines = new Set(text.split('\n').map((line) => line.trim()))
@@ -128,12 +134,9 @@ export async function ensureTaskWorktree(repoPath: string, taskId: string): Prom
     await mkdir(tasksDir(repoPath), { recursive: true })
     const branch = taskBranchName(taskId)
     // With a branch that holds earlier work no copy can be made, and none may be taken for half of one.
-    const isFree = await git(repoPath, 'rev-parse', '-q', '--verify', `refs/heads/${branch}`).then(
-      () => false,
-      () => true,
-    )
-    if (isFree) await writeWhole(note, '')
-    await git(repoPath, 'worktree', 'add', path, '-b', branch, 'main')
+    if (!(await hasBranch(repoPath, branch))) await writeWhole(note, '')
+    const base = (await hasBranch(repoPath, 'main')) ? 'main' : 'HEAD'
+    await git(repoPath, 'worktree', 'add', path, '-b', branch, base)
     await flushDisk(path)
     await removeNote(note)
   }

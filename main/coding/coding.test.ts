@@ -71,6 +71,15 @@ it('keeps what a task shares out of commits where git takes links for folders', 
   expect(git(copy, 'status', '--porcelain')).toBe('')
 })
 
+it('begins from where the project is when that has no branch “main”', async () => {
+  const project = folder()
+  const ada = ['-c', 'user.name=Ada', '-c', 'user.email=ada@example.org'] as const
+  git(project, 'init', '-q', '-b', 'master')
+  git(project, ...ada, 'commit', '-q', '--allow-empty', '-m', 'Begin')
+  const { path } = await ensureTaskWorktree(project, 't1')
+  expect(git(path, 'log', '--format=%s')).toBe('Begin\n')
+})
+
 it('makes a copy anew that was cut off, and never takes work for half a copy', async () => {
   const project = folder()
   git(project, 'init', '-q', '-b', 'main')
