@@ -27,7 +27,7 @@ const asItself = (program: string, args: readonly string[]): [string, string[]] 
     ? ['runuser', ['-u', 'postgres', '--', program, ...args]]
     : [program, [...args]]
 
-async function startDatabase(method: string): Promise<number> {
+async function startDatabase(method: string, isEncrypted: boolean): Promise<number> {
   const folder = await mkdtemp(join(tmpdir(), 'brisel-postgres-'))
   await chmod(folder, 0o777)
   const secret = join(folder, 'password')
@@ -46,6 +46,23 @@ async function startDatabase(method: string): Promise<number> {
   expect(made.status, String(made.stderr)).toBe(0)
   const port = await freePort()
   const options = ['-D', data, '-p', String(port), '-k', folder, '-c', 'listen_addresses=127.0.0.1']
+  if (isEncrypted) {
+    const [key, cert] = [join(data, 'server.key'), join(data, 'server.crt')]
+    const asked = [
+      'req',
+      '-x509',
+      '-nodes',
+      '-newkey',
+      'rsa:2048',
+      '-subj',
+      '/CN=db',
+      '-keyout',
+      key,
+    ]
+    spawnSync(...asItself('openssl', [...asked, '-out', cert]))
+    await writeFile(join(data, 'pg_hba.conf'), `hostssl all all all ${method}\n`)
+    options.push('-c', 'ssl=on')
+  }
   const database = spawn(...asItself(join(bin, 'postgres'), options))
   onTestFinished(async () => {
     const ended = new Promise((resolve) => database.on('exit', resolve))
@@ -59,17 +76,18 @@ async function startDatabase(method: string): Promise<number> {
   return port
 }
 
-test.skipIf(!version).for(['scram-sha-256', 'password'])(
-  'a login by %s is right or wrong as the database says',
-  async (method) => {
-    const port = await startDatabase(method)
-    const login = { host: '127.0.0.1', port, database: 'postgres', username: 'reader' }
-    await logInToPostgres({ ...login, password: PASSWORD }, 60_000)
-    await expect(logInToPostgres({ ...login, password: 'wrong' }, 60_000)).rejects.toThrow(
-      'password authentication failed for user "reader"',
-    )
-    await expect(
-      logInToPostgres({ ...login, database: 'till', password: PASSWORD }, 60_000),
-    ).rejects.toThrow('database "till" does not exist')
-  },
-)
+test.skipIf(!version).for([
+  ['scram-sha-256', 'in the clear'],
+  ['password', 'in the clear'],
+  ['scram-sha-256', 'encrypted alone'],
+] as const)('a login by %s, %s, is right or wrong as the database says', async ([method, way]) => {
+  const port = await startDatabase(method, way === 'encrypted alone')
+  const login = { host: '127.0.0.1', port, database: 'postgres', username: 'reader' }
+  await logInToPostgres({ ...login, password: PASSWORD }, 60_000)
+  await expect(logInToPostgres({ ...login, password: 'wrong' }, 60_000)).rejects.toThrow(
+    'password authentication failed for user "reader"',
+  )
+  await expect(
+    logInToPostgres({ ...login, database: 'till', password: PASSWORD }, 60_000),
+  ).rejects.toThrow('database "till" does not exist')
+})

@@ -1,6 +1,9 @@
 import { createHash, createHmac, pbkdf2Sync, randomBytes } from 'node:crypto'
-import { connect } from 'node:net'
+import { once } from 'node:events'
+import { connect, isIP } from 'node:net'
 import type { Socket } from 'node:net'
+import type { TLSSocket } from 'node:tls'
+import { connect as encrypt } from 'node:tls'
 import { isSameSecret } from '../../node/same-secret'
 
 /** As much of PostgreSQL's protocol as it takes to log in: nothing else shows that a login is right. */
@@ -15,15 +18,19 @@ export interface Login {
 }
 
 const PROTOCOL = 196_608
+const ENCRYPTION_WANTED = Buffer.from([0, 0, 0, 8, 4, 210, 22, 47])
 const MOST_BYTES = 64 * 1024
 
 /** Throws what the server says, or the fault of the connection. */
 export async function logInToPostgres(login: Login, timeoutMs: number): Promise<void> {
-  const socket = connect({ host: login.address ?? login.host, port: login.port })
-  socket.setTimeout(timeoutMs, () =>
-    socket.destroy(new Error(`${login.host} did not answer in time.`)),
-  )
+  const plain = connect({ host: login.address ?? login.host, port: login.port })
+  const late = () => socket.destroy(new Error(`${login.host} did not answer in time.`))
+  let socket: Socket = plain.setTimeout(timeoutMs, late)
   try {
+    if (await isEncryptionOffered(plain, login.host)) {
+      plain.setTimeout(0)
+      socket = encrypted(plain, login.host).setTimeout(timeoutMs, late)
+    }
     const start = `user\0${login.username}\0database\0${login.database}\0\0`
     const head = Buffer.alloc(4)
     head.writeInt32BE(PROTOCOL)
@@ -34,11 +41,28 @@ export async function logInToPostgres(login: Login, timeoutMs: number): Promise<
       if (type === 'E') throw new Error(faultIn(body))
       if (type === 'R') answer(socket, body, login, scram)
     }
-    throw new Error(`${login.host} broke the connection off.`)
+    throw brokenOff(login.host)
   } finally {
     socket.destroy()
   }
 }
+
+const brokenOff = (host: string) => new Error(`${host} broke the connection off.`)
+
+/** Hosted databases let nobody in without it, and some at home know nothing of it. */
+async function isEncryptionOffered(socket: Socket, host: string): Promise<boolean> {
+  socket.write(ENCRYPTION_WANTED)
+  const ended = once(socket, 'close').then(() => {
+    throw brokenOff(host)
+  })
+  const [answer] = await Promise.race([once(socket, 'data'), ended])
+  // One letter. What came behind it in the clear could be anybody's.
+  return String(answer) === 'S'
+}
+
+/** Most have a certificate of their own maker's, which says nothing here. The name leads to the right one of many. */
+const encrypted = (socket: Socket, host: string): TLSSocket =>
+  encrypt({ socket, servername: isIP(host) ? '' : host, rejectUnauthorized: false })
 
 function send(socket: Socket, type: string, body: Buffer | string): void {
   const bytes = Buffer.from(body)
