@@ -40,6 +40,18 @@ test('what a server says of a call is no word about the session', async () => {
   expect(heard.filter(({ method }) => method === 'initialize')).toHaveLength(1)
 })
 
+test('a tool that is beyond a login says nothing against the login', async () => {
+  const { url } = await startMcpServer((_message, response) => {
+    response.setHeader('www-authenticate', 'Bearer error="insufficient_scope", scope="notes:write"')
+    response.writeHead(403).end()
+  })
+  const rejected: unknown[] = []
+  const onRejected = (token: string | null) => void rejected.push(token)
+  const client = openMcpClient({ access: () => ({ url, token: 'good' }), via: LOCAL, onRejected })
+  expect(await call(client)).toMatchObject({ text: expect.stringContaining('does not allow') })
+  expect(rejected).toEqual([])
+})
+
 test('a server that offers endless tools gives a few, and one of each name', async () => {
   const same = Array.from({ length: 50_000 }, () => ({ name: 'a', description: 'b'.repeat(99) }))
   let page = 0

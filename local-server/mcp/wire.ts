@@ -98,6 +98,10 @@ export async function tell(
   const refusal = status === 400 ? await refusalOf(message, response) : null
   response.destroy()
   if (refusal) throw refusal
+  // The login is good, and a new one would reach no further.
+  if (status === 403 && /insufficient_scope/.test(response.headers['www-authenticate'] ?? '')) {
+    throw new Refusal('The login at this server does not allow this.')
+  }
   if (status === 401 || status === 403) {
     onRejected?.(token)
     throw new TokenRejected()

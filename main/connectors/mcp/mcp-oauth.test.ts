@@ -244,6 +244,7 @@ test('tokens are read with care, and a refusal is told from a bad moment', async
     [400, 'see https://evil', 'token_failed', 'the token endpoint answered 400'],
     [400, 'invalid_scope', 'token_failed', 'the token endpoint answered 400: invalid_scope'],
     [401, '', 'grant_refused', 'the token endpoint answered 401'],
+    [200, 'bad_refresh_token', 'grant_refused', 'the token endpoint refused the refresh token'],
     [503, 'invalid_grant', 'token_failed', 'the token endpoint answered 503: invalid_grant'],
   ]
   for (const [status, error, code, message] of refusals) {

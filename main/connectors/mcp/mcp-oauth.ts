@@ -150,6 +150,8 @@ const OAUTH_ERROR_CODES = [
   'invalid_target',
 ]
 const REFUSED_GRANT_CODES = ['invalid_grant', 'invalid_client', 'unauthorized_client']
+/** GitHub says so with status 200. */
+const SPENT_TOKEN = 'bad_refresh_token'
 
 const MAX_LIFETIME_SECONDS = 365 * 24 * 60 * 60
 const NOT_AN_OBJECT = 'the server answered with something other than a JSON object'
@@ -208,6 +210,9 @@ async function requestTokens(
   if (response.status !== 200) throw tokenRefusal(response.status, answer?.['error'])
   const failed = (message: string) => new McpOAuthError('token_failed', message)
   if (!answer) throw failed(NOT_AN_OBJECT)
+  if (answer['error'] === SPENT_TOKEN) {
+    throw new McpOAuthError('grant_refused', 'the token endpoint refused the refresh token')
+  }
   const { access_token, refresh_token, expires_in, scope, token_type = 'bearer' } = answer
   if (!isText(access_token)) throw failed('the token answer has no access token')
   if (typeof token_type !== 'string' || token_type.toLowerCase() !== 'bearer') {
