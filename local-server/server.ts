@@ -14,6 +14,7 @@ import { attachmentRoutes } from './routes/tasks/attachments'
 import { comparisonRoutes } from './routes/tasks/comparisons'
 import { artifactCommentRoutes } from './routes/artifacts/comments'
 import { conversationRoutes } from './routes/tasks/conversations'
+import { changeRoutes } from './routes/changes'
 import { channelRoutes } from './routes/channels'
 import { openCoding } from './coding/coding'
 import type { Coding } from './coding/coding'
@@ -114,6 +115,7 @@ export async function createLocalServer(
     ...projectRoutes(stores, turns, hostedPages),
     ...projectFileRoutes(stores),
     ...conversationRoutes(stores, turns),
+    ...changeRoutes(stores, turns),
     ...comparisonRoutes(stores, turns),
     ...folderRoutes(stores),
     ...attachmentRoutes(stores),

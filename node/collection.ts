@@ -14,6 +14,8 @@ export interface Collection<T extends Item = Item> {
   /** The same for several, in one write. */
   putAll(items: readonly T[]): Promise<void>
   remove(test: (item: T) => boolean): Promise<number>
+  /** How often that was done since the start. */
+  changes(): number
 }
 
 /** The records of a type are trusted to have its fields: nobody else writes the file. */
@@ -26,6 +28,7 @@ export function openCollection<T extends Item = Item>(root: string, name: string
   )
 
   return {
+    changes: items.changes,
     all: () => [...items.all.values()],
     get: (id) => items.all.get(id),
     async put(item) {

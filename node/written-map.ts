@@ -3,6 +3,8 @@ import { oneAtATime } from '../shared/turns'
 /** Values in memory that a write keeps on the disk. */
 export interface WrittenMap<V> {
   readonly all: ReadonlyMap<string, V>
+  /** How often something was changed. */
+  readonly changes: () => number
   /**
    * Counts at once, so that whoever reads next builds on it. What the disk then refuses is taken back:
    * nothing is listed that a restart would lose. Undefined takes a value away.
@@ -18,9 +20,12 @@ export function writtenMap<V>(
   const all = new Map(known)
   const stored = new Map(all)
   const inTurn = oneAtATime()
+  let changes = 0
   return {
     all,
+    changes: () => changes,
     change(values) {
+      changes += 1
       for (const [key, value] of values) put(all, key, value)
       return inTurn(async () => {
         const changed = [...values.keys()]
@@ -30,6 +35,7 @@ export function writtenMap<V>(
           await write(all, changed)
           for (const [key, value] of newest) put(stored, key, value)
         } catch (error) {
+          changes += 1
           for (const [key, value] of values) {
             if (all.get(key) === value) put(all, key, stored.get(key))
           }

@@ -83,6 +83,8 @@ export interface Artifacts {
   /** As the page lists them, the newest first. */
   list(projectId?: string): Promise<readonly JsonRecord[]>
   all(): readonly Artifact[]
+  /** How often the list changed since the start. */
+  changes(): number
   record(artifact: Artifact): Promise<JsonRecord>
   find(idOrSlug: string): Artifact | undefined
   findByPath(path: string): Artifact | undefined
@@ -239,6 +241,7 @@ export function openArtifacts(
 
   return {
     pageContent,
+    changes: () => collection.changes(),
     async list(projectId) {
       const items = collection.all().filter((item) => {
         const { id, isHidden } = projects.of(item)

@@ -34,6 +34,8 @@ export interface Conversations {
   update(id: string, fields: Partial<Conversation>): Promise<Conversation | undefined>
   remove(id: string): Promise<boolean>
   messages(id: string): MessageLog
+  /** How often their records changed since the start. */
+  changes(): number
 }
 
 export async function openConversations(root: string): Promise<Conversations> {
@@ -55,7 +57,11 @@ export async function openConversations(root: string): Promise<Conversations> {
     if (known) found.push(known)
     if (known && known !== value) await writeJson(recordOf(name), known)
   }
-  const { all: records, change } = writtenMap<Conversation>(
+  const {
+    all: records,
+    change,
+    changes,
+  } = writtenMap<Conversation>(
     found.map((record) => [record.id, record]),
     async (all, changed) => {
       for (const id of changed) {
@@ -71,6 +77,7 @@ export async function openConversations(root: string): Promise<Conversations> {
   }
 
   return {
+    changes,
     list: () => [...records.values()].sort((a, b) => b.updatedAt.localeCompare(a.updatedAt)),
     get: (id) => records.get(id),
     create: (fields) => {

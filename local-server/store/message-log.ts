@@ -31,6 +31,8 @@ export interface MessageLog {
   allWhere(fits: RegExp): Promise<readonly Message[]>
   /** Rewrites the log with what the change answers. */
   change(next: (messages: readonly Message[]) => readonly Message[]): Promise<void>
+  /** How often it was written since the start. */
+  changes(): number
 }
 
 const CHUNK = 64 * 1024
@@ -42,6 +44,7 @@ const NEWLINE = 10
 export function openMessageLog(path: string): MessageLog {
   const inTurn = oneAtATime()
   let whole = false
+  let changes = 0
   const bytes = () => orIfMissing(readFile(path), Buffer.alloc(0))
 
   /** A killed server can leave half a line behind, which the next message must not continue. */
@@ -60,6 +63,7 @@ export function openMessageLog(path: string): MessageLog {
   const all = async () => messagesIn(await bytes())
 
   return {
+    changes: () => changes,
     append: (message) =>
       inTurn(async () => {
         const isFirst = !whole
@@ -68,6 +72,7 @@ export function openMessageLog(path: string): MessageLog {
         whole = false
         await appendFile(path, `${JSON.stringify(message)}\n`, { mode: 0o600, flush: true })
         whole = true
+        changes += 1
         if (isFirst) await flushFolder(dirname(path))
       }),
     page: (limit, before) => inTurn(() => readPage(path, limit, before)),
@@ -84,6 +89,7 @@ export function openMessageLog(path: string): MessageLog {
         )
         await writeWhole(path, Buffer.concat(lines))
         whole = true
+        changes += 1
       }),
   }
 }

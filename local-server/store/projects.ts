@@ -27,6 +27,8 @@ export interface Projects {
   list(): readonly Project[]
   /** With the hidden ones. */
   all(): readonly Project[]
+  /** How often the list changed since the start. */
+  changes(): number
   /** By id, else by name. */
   find(idOrName: string): Project | undefined
   /** The project of a task or an artifact. What names none belongs to the general one. */
@@ -93,6 +95,7 @@ export async function openProjects(root: string, folder: string): Promise<Projec
   return {
     list: () => all().filter(({ isHidden }) => !isHidden),
     all,
+    changes: () => collection.changes(),
     find,
     of: ({ projectId }) => collection.get(projectId ?? '') ?? general,
     isExternal,

@@ -29,6 +29,8 @@ export interface Settings {
   readonly clear: (keys: readonly string[]) => Promise<void>
   readonly signOut: () => Promise<void>
   readonly isSignedOut: () => boolean
+  /** How often they were written since the start. */
+  readonly changes: () => number
 }
 
 /** Their texts stay in the server. */
@@ -139,9 +141,11 @@ export function openSettings(
   const texts = Object.entries(asRecord(saved)).flatMap(([key, value]) =>
     typeof value === 'string' ? [[key, value] as const] : [],
   )
-  const { all: stored, change } = writtenMap(texts, (all) =>
-    writeJson(path, Object.fromEntries(all)),
-  )
+  const {
+    all: stored,
+    change,
+    changes,
+  } = writtenMap(texts, (all) => writeJson(path, Object.fromEntries(all)))
   /** The first run knows one key for several providers, until somebody lists them. */
   const sorted = () =>
     stored.has(LIST) ? stored : new Map(Object.entries(sortKeys(Object.fromEntries(stored))))
@@ -164,6 +168,7 @@ export function openSettings(
     new Map(keys.map((key) => [key, given.has(key) ? '' : undefined]))
 
   return {
+    changes,
     value: (key) => known(key) || (DEFAULTS[key] ?? ''),
     rows: () =>
       [...Object.keys(DEFAULTS), ...OTHER_KEYS].map((key) => {

@@ -26,6 +26,7 @@ import { watchBlockedModels } from './account/blocked-models'
 import { watchBranding } from './data/branding'
 import { reloadConnections, watchPendingConnections, watchSignIns } from './data/connections'
 import { watchInFlight } from './settle/in-flight'
+import { watchOtherScreens } from './settle/other-screens'
 import { watchServer } from './data/local-server'
 import { watchMissingModels } from './data/missing-models'
 import { watchMissingParts } from './data/missing-parts'
@@ -59,6 +60,7 @@ const watchers: readonly (() => () => void)[] = [
   () => whenTold('vekko:projects-changed', () => Promise.all([reloadProjects(), reloadTasks()])),
   () => whenTold('vekko:connections-changed', reloadConnections),
   watchInFlight,
+  watchOtherScreens,
   watchSignIns,
   watchPendingConnections,
   watchSettings,

@@ -66,6 +66,7 @@ export interface Messages {
     'deleteTask.title': None
     'deleteTask.message': None
     'deleteTask.failed': None
+    'deleteTask.elsewhere': None
     'deleteTurn.title': None
     'deleteTurn.message': { agent: Printed }
     'deleteTurn.unconfirmedRefresh': None

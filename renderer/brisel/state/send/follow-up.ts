@@ -8,11 +8,12 @@ import { connectFormContextText } from '../../lib/data-vault/reply'
 import { isRunnableProject } from '../../lib/projects'
 import { MODEL_ROUTER_ID } from '../../lib/models/model-names'
 import { addonEligibility, holdsDocumentRequest } from '../../lib/turn/addons/offer'
-import { appendThinkingRow } from '../../lib/turn/history'
-import type { MessageAttachment, TaskRecord } from '../../lib/turn/types'
+import { appendThinkingRow, isPlaceholder } from '../../lib/turn/history'
+import type { DisplayMessage, MessageAttachment, TaskRecord } from '../../lib/turn/types'
+import { refreshSettledConversation } from '../data/history'
 import { ensureGeneralProject } from '../data/projects'
 import { getFormValuesSnapshot } from '../store/data-vault-forms'
-import { runTurn } from '../settle/turn-ends'
+import { reattachInFlightTurn, runTurn } from '../settle/turn-ends'
 import { composerAttachments, dropAttachments, returnAttachments } from '../store/composer'
 import { returnDocContext, takeDocContext } from '../store/doc-views'
 import { notify } from '../store/toasts'
@@ -20,6 +21,7 @@ import { projectOfTask, projects } from '../store/projects'
 import {
   enqueueMessage,
   firstRunnable,
+  makeItemId,
   messageQueue,
   putBackInQueue,
   takeFromQueue,
@@ -218,17 +220,20 @@ async function startTurn(message: Message): Promise<void> {
       connectFormContextText(getFormValuesSnapshot(work.id)),
       takePageProblems(work.id),
     )
-    runTurn(work, (callbacks) =>
-      streamMessage(work.id, input, {
-        ...callbacks,
-        ...place,
-        ...picksFor(task, options),
-        attachmentIds: sent.attachmentIds,
-        disabledConnections: mutedFor(work, options),
-        browserOff: task?.browserOff,
-        output: options.output,
-        docContext: options.docContext,
-      }),
+    runTurn(
+      work,
+      (callbacks) =>
+        streamMessage(work.id, input, {
+          ...callbacks,
+          ...place,
+          ...picksFor(task, options),
+          attachmentIds: sent.attachmentIds,
+          disabledConnections: mutedFor(work, options),
+          browserOff: task?.browserOff,
+          output: options.output,
+          docContext: options.docContext,
+        }),
+      () => void waitForOther({ ...message, attachments: sent.merged }, prompt),
     )
   } catch (error) {
     work.isSending = false
@@ -237,6 +242,25 @@ async function startTurn(message: Message): Promise<void> {
     removeId(inFlightIds, work.id)
     throw messageOf(error) ? error : new Error(sharedTranslator('app')('attachments.sendFailed'))
   }
+}
+
+/** Another screen's message was faster: this one waits for the end of its turn, as it would here. */
+async function waitForOther(message: Message, prompt: DisplayMessage): Promise<void> {
+  const { work, text, attachments, options } = message
+  const { output, docContext } = options
+  const disabledConnections = mutedFor(work, options)
+  changeTask(work.id, (task) => ({
+    ...task,
+    messages: task.messages.filter((row) => row !== prompt && !isPlaceholder(row)),
+  }))
+  const id = makeItemId()
+  putBackInQueue(work.id, { id, text, attachments, disabledConnections, output, docContext })
+  letGoOfPrompt(work)
+  // Its own message is in the history alone.
+  await refreshSettledConversation(work.id)
+  if (await reattachInFlightTurn(work.id)) return
+  removeId(inFlightIds, work.id)
+  taskFree(work.id)
 }
 
 /** The project that the task names, completed by what the list knows of it. */

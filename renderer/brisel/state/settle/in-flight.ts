@@ -6,7 +6,7 @@ import { holdMessagesOf } from './held-messages'
 import { loseTurn, reattachInFlightTurn } from './turn-ends'
 import { runsStarting } from '../store/run-starts'
 import { refreshHealth } from '../store/server'
-import { changeTask, findTask } from '../store/tasks'
+import { changeTask } from '../store/tasks'
 import { NO_MISSES, addId, allWork, inFlightIds, isFollowed, type MissState } from '../store/work'
 import { refreshSettledConversation } from '../data/history'
 
@@ -81,10 +81,8 @@ export async function pollInFlight(): Promise<void> {
 /** Only the turn itself tells whether the agent works or waits for the person. */
 async function followFromHere(id: string): Promise<void> {
   holdMessagesOf(id)
-  // A turn alone would look like the whole task.
-  const isWhole =
-    findTask(id)?.messagesStatus === 'loaded' || (await refreshSettledConversation(id))
-  if (isWhole) await reattachInFlightTurn(id).catch(() => false)
+  // A turn alone would look like the whole task, and tells nothing of the message that began it.
+  if (await refreshSettledConversation(id)) await reattachInFlightTurn(id).catch(() => false)
 }
 
 function releaseLostTurns(listed: ReadonlySet<string>): void {

@@ -89,7 +89,8 @@ async function putBack(messages: readonly UnsentMessage[]): Promise<void> {
 /** The page may have gone after the text was stored elsewhere, and before it was forgotten here. */
 const holdsText = (draft: string, text: string): boolean => `\n${draft}\n`.includes(`\n${text}\n`)
 
-function moveToNewTask(taskId: string): void {
+/** What was being written in a task that is gone goes into the field of a new one. */
+export function moveToNewTask(taskId: string): void {
   const text = getComposerDraft(taskId)
   if (text) addToDraft('new', text)
   deleteComposerDraft(taskId)

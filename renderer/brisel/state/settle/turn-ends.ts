@@ -37,15 +37,22 @@ import {
 import { finishTurn } from './finish-turn'
 import { followTurn, type EndedTurn } from './follow-turn'
 
-/** Follows a turn from its first event to whatever its end is. */
+/**
+ * Follows a turn from its first event to whatever its end is.
+ * @param onBusy another screen was faster, and its turn runs
+ */
 export function runTurn(
   work: TaskWork,
   open: (callbacks: TurnCallbacks) => StreamController,
+  onBusy?: () => void,
 ): void {
   addId(inFlightIds, work.id)
   followTurn(work, open, {
     done: finishTurn,
-    failed: (ended, message, details) => void endFailedTurn(ended, { message, details }),
+    failed(ended, message, details) {
+      if (onBusy && details.code === 'turn_in_progress') onBusy()
+      else void endFailedTurn(ended, { message, details })
+    },
   })
 }
 

@@ -39,7 +39,7 @@ function setQueues(change: (queues: Map<string, readonly QueuedMessage[]>) => vo
 const setQueue = (taskId: string, items: readonly QueuedMessage[]): void =>
   setQueues((queues) => queues.set(currentIdOf(taskId), items))
 
-const makeItemId = (): string => `q_${Date.now().toString(36)}_${randomText(4)}`
+export const makeItemId = (): string => `q_${Date.now().toString(36)}_${randomText(4)}`
 
 export function enqueueMessage(taskId: string, message: Omit<QueuedMessage, 'id'>): string {
   const id = makeItemId()

@@ -1,0 +1,104 @@
+/**
+ * Somebody has the hosted page open on several screens. What they do on one shows on the others a moment
+ * later. The desktop's server has no other page than its own.
+ */
+import { endAll } from '../../../lib/end-all'
+import { sharedTranslator } from '../../../lib/i18n'
+import { onEvent } from '../../../lib/page/on-event'
+import { isWindowVisible, onWindowVisibilityChange } from '../../../lib/page/window-visibility'
+import { host } from '../../../platform/host'
+import { fetchChangeMarks, type ChangeMarks } from '../../api/changes'
+import { fetchConversationStatus, fetchSessions } from '../../api/conversations'
+import type { TaskRecord } from '../../lib/turn/types'
+import { reloadArtifacts } from '../data/artifacts'
+import { refreshSettledConversation } from '../data/history'
+import { reloadPins } from '../data/pins'
+import { reloadProjects } from '../data/projects'
+import { reloadSchedules } from '../data/schedules'
+import { reloadSettings } from '../data/settings'
+import { isOptimisticConversationId } from '../store/held-ids'
+import { queueOf } from '../store/queue'
+import { isServerOnline } from '../store/server'
+import { taskInView } from '../store/shown-conversation'
+import { dropTasks, findTask, markDeleted, receiveServerTasks, tasks } from '../store/tasks'
+import { notify } from '../store/toasts'
+import { isBusy, isRunning, workOf } from '../store/work'
+import { forgetTask, leaveTask } from './delete-task'
+import { pollInFlight } from './in-flight'
+import { moveToNewTask } from './left-behind'
+import { returnToComposer } from './redirect'
+
+const LOOK_EVERY_MS = 1500
+
+const READ_AGAIN: readonly (readonly [string, () => Promise<void>])[] = [
+  ['tasks', readTasks],
+  ['messages', readShownTask],
+  ['pins', reloadPins],
+  ['projects', reloadProjects],
+  ['artifacts', reloadArtifacts],
+  ['schedules', reloadSchedules],
+  ['settings', reloadSettings],
+]
+
+/** Begins when the App mounts. Gives back how to end it. */
+export function watchOtherScreens(): () => void {
+  if (!host.isWeb) return () => undefined
+  let known: ChangeMarks | null = null
+  let isLooking = false
+  const look = async () => {
+    if (isLooking || !isWindowVisible() || !isServerOnline.get()) return
+    isLooking = true
+    const marks = await fetchChangeMarks(taskInView()?.id)
+    if (marks === 'unsupported') return end()
+    if (marks) {
+      const changed = READ_AGAIN.filter(([name]) => known?.get(name) !== marks.get(name))
+      if (known) await Promise.allSettled(changed.map(([, read]) => read()))
+      known = marks
+    }
+    isLooking = false
+  }
+  const timer = setInterval(() => void look(), LOOK_EVERY_MS)
+  void look()
+  const end = endAll([
+    () => clearInterval(timer),
+    onEvent(window, 'focus', () => void look()),
+    onWindowVisibilityChange(() => void look()),
+  ])
+  return end
+}
+
+async function readTasks(): Promise<void> {
+  const answer = await fetchSessions()
+  receiveServerTasks(answer)
+  await pollInFlight()
+  if (!Array.isArray(answer)) return
+  const listed = new Set(answer.map(({ id }: TaskRecord) => id))
+  const all = tasks.get()
+  // What the list is too short for stands behind it.
+  const first = all.findIndex(({ id }) => listed.has(id))
+  for (const task of first === -1 ? all : all.slice(0, first)) {
+    const isKnown = isOptimisticConversationId(task.id) || isBusy(workOf(task.id))
+    if (!isKnown && (await fetchConversationStatus(task.id)) === 'not_found') letGo(task)
+  }
+}
+
+/** A turn that was followed here has told all of it already. */
+async function readShownTask(): Promise<void> {
+  const id = taskInView()?.id
+  if (id && !isRunning(id) && !isBusy(workOf(id))) await refreshSettledConversation(id)
+}
+
+/** It was deleted elsewhere. What the person was writing in it goes on as a new task. */
+function letGo({ id, title }: TaskRecord): void {
+  if (!findTask(id)) return
+  if (taskInView()?.id === id) {
+    returnToComposer(id, queueOf(id))
+    moveToNewTask(id)
+    const told = sharedTranslator('app')('deleteTask.elsewhere')
+    notify({ type: 'info', title: told, description: title })
+  }
+  markDeleted(id)
+  leaveTask(id)
+  forgetTask(id)
+  dropTasks((task) => task.id === id)
+}
