@@ -6,6 +6,7 @@ import { makeFolder, putWhole } from './drafts'
 import { errorCode, isMissing } from './fs-retry'
 import { setAside } from './set-aside'
 import { plainName } from '../shared/plain-name'
+import { shortNameParts } from '../shared/short-name'
 
 /** A person's file, or one of the server's. Links and rights stay. */
 export async function writeWhole(path: string, content: string | Buffer, mode?: number) {
@@ -82,9 +83,6 @@ export const isFolder = (path: string) =>
 export const isSafeName = (value: string) =>
   /^[\w.-]{1,128}$/.test(value) && value !== '.' && value !== '..'
 
-/** File systems take 255, and a number may follow. */
-const MOST_NAME_BYTES = 240
-
 /** Names of devices on Windows, whatever ending they have. */
 const DEVICE = /^(?:con|prn|aux|nul|com[\d¹²³]|lpt[\d¹²³]|conin\$|conout\$)(?=\s*(?:\.|$))/i
 
@@ -96,18 +94,9 @@ export function plainFileName(given: string, platform: NodeJS.Platform = process
   const name = plainName(posix.basename(given.replaceAll('\\', '/')))
     .replaceAll(/[\p{Cc}<>:"|?*]+/gu, '-')
     .trim()
-  const whole = platform === 'win32' ? openOnWindows(shortened(name)) : shortened(name)
+  const short = shortNameParts(name).join('')
+  const whole = platform === 'win32' ? openOnWindows(short) : short
   return /^\.*$/.test(whole) ? 'file' : whole
-}
-
-function shortened(name: string) {
-  if (Buffer.byteLength(name) <= MOST_NAME_BYTES) return name
-  const given = extname(name)
-  const ending = Buffer.byteLength(given) > MOST_NAME_BYTES / 2 ? '' : given
-  const room = MOST_NAME_BYTES - Buffer.byteLength(ending)
-  // As one part of a stream, a character that was cut apart is left out.
-  const start = new TextDecoder().decode(Buffer.from(name).subarray(0, room), { stream: true })
-  return `${start}${ending}`
 }
 
 /** notes.md, notes-2.md, notes-3.md, ... */

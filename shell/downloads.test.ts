@@ -114,7 +114,7 @@ describe('downloads of a real browser', () => {
     await download('/file', () => {})
     await download('/file', () => {})
     expect(await download('/file-long', () => {})).toBe('completed')
-    const short = `${'日'.repeat(65)}.bin`
+    const short = `${'日'.repeat(78)}.bin`
     const saved = readdirSync(folders.downloads).toSorted()
     expect(saved).toEqual(['report (1).bin', 'report.bin', short])
   })

@@ -1,12 +1,12 @@
 import { constants } from 'node:fs'
 import { copyFile, mkdir, rename, rm } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
+import { shortNameParts } from '../shared/short-name'
 import { createDownloadPauser } from './download-pauser'
 import type { DownloadPauser } from './download-pauser'
 import { createListeners } from './listeners'
 import type { Listeners } from './listeners'
 import type { Connection } from './browser/pipe'
-import { shortNameParts } from './short-name'
 import type { Download, Off, View } from './types'
 import type { ViewRegistry } from './view/registry'
 

@@ -1,0 +1,15 @@
+/** File systems take 255, and a number may follow. */
+const MOST_BYTES = 240
+
+/** A file's name, cut to what fits. A number can stand between its parts. */
+export function shortNameParts(name: string): readonly [stem: string, ending: string] {
+  const dot = name.lastIndexOf('.')
+  const given = dot > 0 ? name.slice(dot) : ''
+  const ending = startWithin(given, MOST_BYTES / 2) === given ? given : ''
+  const room = MOST_BYTES - new TextEncoder().encode(ending).length
+  return [startWithin(name.slice(0, name.length - ending.length), room), ending]
+}
+
+/** Of whole characters. */
+const startWithin = (text: string, bytes: number): string =>
+  text.slice(0, new TextEncoder().encodeInto(text, new Uint8Array(bytes)).read)
