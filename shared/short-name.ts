@@ -10,6 +10,6 @@ export function shortNameParts(name: string): readonly [stem: string, ending: st
   return [startWithin(name.slice(0, name.length - ending.length), room), ending]
 }
 
-/** Of whole characters. */
+/** As one part of a stream, a character that was cut apart is left out. */
 const startWithin = (text: string, bytes: number): string =>
-  text.slice(0, new TextEncoder().encodeInto(text, new Uint8Array(bytes)).read)
+  new TextDecoder().decode(new TextEncoder().encode(text).subarray(0, bytes), { stream: true })
