@@ -15,9 +15,11 @@ export const PLAIN_LOOK: Look = { env: {}, flags: [] }
  * The person's own filters stay, such as those for large files.
  */
 export async function cautiousLook(folder: string): Promise<Look> {
-  const how = ['--show-scope', '--name-only', '-z', '--get-regexp', String.raw`^filter\.`]
-  const told = (await askGit(folder, ['config', ...how]))?.split('\0') ?? []
-  const names = told.filter((_, at) => ['local', 'worktree'].includes(told[at - 1] ?? ''))
+  const how = ['--includes', '--name-only', '-z', '--get-regexp', String.raw`^filter\.`]
+  const told = await Promise.all(
+    ['--local', '--worktree'].map((scope) => askGit(folder, ['config', scope, ...how])),
+  )
+  const names = told.flatMap((list) => list?.split('\0') ?? []).filter((name) => name !== '')
   const filters = new Set(names.map((name) => name.slice(0, name.lastIndexOf('.'))))
   const off = [...filters].flatMap((filter) => [
     [`${filter}.clean`, ''] as const,

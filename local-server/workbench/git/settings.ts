@@ -12,4 +12,9 @@ export const withSettings = (
       [`GIT_CONFIG_VALUE_${at}`, value],
     ]),
   ),
+  // Git before 2.31 reads this alone, and cuts there, too.
+  GIT_CONFIG_PARAMETERS: settings
+    .filter(([name]) => !name.includes('='))
+    .map(([name, value]) => `'${`${name}=${value}`.replaceAll("'", String.raw`'\''`)}'`)
+    .join(' '),
 })
