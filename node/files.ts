@@ -1,5 +1,15 @@
 import { constants, readFileSync } from 'node:fs'
-import { mkdtemp, readdir, readFile, realpath, rm, stat, writeFile } from 'node:fs/promises'
+import {
+  chmod,
+  mkdtemp,
+  readdir,
+  readFile,
+  realpath,
+  rename,
+  rm,
+  stat,
+  writeFile,
+} from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { basename, dirname, extname, isAbsolute, join, posix, relative, sep } from 'node:path'
 import { makeFolder, putWhole } from './drafts'
@@ -8,12 +18,26 @@ import { setAside } from './set-aside'
 import { plainName } from '../shared/plain-name'
 import { shortNameParts } from '../shared/short-name'
 
-/** A person's file, or one of the server's. Links and rights stay. */
+/** For what lies among a person's own files: their system takes off what they don't want. */
+export const OPEN_TO_ALL = 0o666
+
+/**
+ * A person's file, or one of the server's. Links and rights stay.
+ *
+ * @param mode for a new file that is not the server's alone, and the folders that it needs
+ */
 export async function writeWhole(path: string, content: string | Buffer, mode?: number) {
   const target = await orIfMissing(realpath(path), path)
   const known = await orIfMissing(stat(target), null)
-  if (!known) await makeFolder(dirname(target))
-  await putWhole(target, content, { mode: mode ?? known?.mode })
+  if (!known) await makeFolder(dirname(target), mode === undefined ? 0o700 : 0o777)
+  await putWhole(target, content, {
+    mode: mode ?? known?.mode,
+    async place(draft, path) {
+      // What new files may be is no matter here: others can depend on reading this one.
+      if (known && mode === undefined) await chmod(draft, known.mode).catch(() => undefined)
+      await rename(draft, path)
+    },
+  })
 }
 
 export const writeJson = (path: string, value: unknown) =>

@@ -1,9 +1,11 @@
 import {
+  chmodSync,
   existsSync,
   mkdirSync,
   readdirSync,
   readFileSync,
   rmSync,
+  statSync,
   symlinkSync,
   writeFileSync,
 } from 'node:fs'
@@ -265,6 +267,20 @@ it('puts a file in the place of a link, and not into what that leads to', async 
     'own\n',
   ])
   expect(existsSync(join(source, 'old'))).toBe(false)
+})
+
+it('leaves to files who may use them, and hides new ones from nobody', async () => {
+  const source = testRepository({ 'key.txt': 'a\n', 'team.txt': 'a\n' })
+  chmodSync(join(source, 'key.txt'), 0o600)
+  chmodSync(join(source, 'team.txt'), 0o664)
+  const folder = copyOf(source)
+  const files = { 'key.txt': 'b\n', 'team.txt': 'b\n', 'public/new.txt': 'b\n' }
+  writeFiles(folder.workspace_path, files)
+  expect(await apply(folder)).toEqual([])
+  const rightsOf = (path: string) => statSync(join(source, path)).mode & 0o777
+  expect([rightsOf('key.txt'), rightsOf('team.txt')]).toEqual([0o600, 0o664])
+  mkdirSync(join(source, 'own'))
+  expect(rightsOf('public')).toBe(rightsOf('own'))
 })
 
 it('keeps one huge file from taking the differences of all others away', async () => {

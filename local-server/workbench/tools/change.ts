@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { writeWhole } from '../../../node/files'
+import { OPEN_TO_ALL, writeWhole } from '../../../node/files'
 import type { Turn } from '../turn'
 import { no, yes } from './done'
 import type { Done } from './done'
@@ -47,7 +47,7 @@ export async function changeFile(
   if (now.kind !== file.kind || (now.kind === 'text' && now.text !== before)) {
     return no(`${path} has changed meanwhile. Read it again.`)
   }
-  await writeWhole(place, edited.text, before === null ? 0o644 : undefined)
+  await writeWhole(place, edited.text, before === null ? OPEN_TO_ALL : undefined)
   seen.set(place, edited.text)
   show(turn, path, before, edited.text)
   if (before === null) return yes(`Made ${path}.`)
