@@ -15,7 +15,14 @@ const TASKS_SUBDIR = 'tasks'
 const GITIGNORE_ENTRIES = ['.vekko/', 'skills/', `${VERDILE_DIRNAME}/`]
 /** What the agent keeps in a project. All its tasks see the same. */
 const SHARED_DIRS = ['.vekko', 'skills']
-const APP_AS_AUTHOR = ['-c', `user.name=${STOCK_PRODUCT_NAME}`, '-c', 'user.email=brisel@localhost']
+const APP_AS_AUTHOR = [
+  '-c',
+  `user.name=${STOCK_PRODUCT_NAME}`,
+  '-c',
+  'user.email=brisel@localhost',
+  '-c',
+  'commit.gpgSign=false',
+]
 const INITIAL_COMMIT = 'Initial commit (auto-created for Claude Code task isolation)'
 
 const tasksDir = (repoPath: string): string => join(repoPath, VERDILE_DIRNAME, TASKS_SUBDIR)

@@ -98,6 +98,8 @@ export async function initializeGit(folder: string) {
   if (!isRepository) await git(path, ['init', '--quiet'])
   await addAll({ workspace_path: path, workspace_kind: 'direct_folder', base_revision: null })
   const isKnown = (await askGit(path, ['config', 'user.email'])) !== null
-  const commit = ['commit', '--quiet', '--no-verify', '--allow-empty', '--message=First commit']
+  // Who signs theirs may have no key for this one, or nowhere to be asked for its password.
+  const how = ['--quiet', '--no-verify', '--no-gpg-sign', '--allow-empty']
+  const commit = ['commit', ...how, '--message=First commit']
   await git(path, [...(isKnown ? [] : NOBODY), ...commit])
 }

@@ -39,7 +39,14 @@ export const LITERALLY = '--literal-pathspecs'
 const SETTINGS = process.platform === 'win32' ? ['-c', 'core.longpaths=true'] : []
 
 /** A repository can come from anybody, and names programs that run as soon as somebody looks at it. */
-const QUIETLY = ['-c', 'core.fsmonitor=', '-c', 'core.hooksPath=/dev/null'] as const
+const QUIETLY = [
+  '-c',
+  'core.fsmonitor=',
+  '-c',
+  'core.hooksPath=/dev/null',
+  '-c',
+  'core.safecrlf=false',
+] as const
 
 /** Runs the machine's git in a folder. Its messages are English, since some are read here. */
 export const gitBytes = (cwd: string, args: readonly string[], options: GitOptions = {}) =>
