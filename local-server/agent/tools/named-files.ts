@@ -24,6 +24,21 @@ const NAMED = new RegExp(
   'gi',
 )
 const MOST_NAMED = 200
+
+/** Tags, styles and scripts. */
+const IN_PAGES = /<(script|style)\b[^]*?(?:<\/\1|$)|<(?:"[^"]*"|'[^']*'|[^"'<>])+/gi
+/** Links, pictures and tags. */
+const IN_TEXTS = /\]\((?:<[^<>\n]*>|[^()<>\n]|\([^()\n]*\))*\)|<\w[^<>]*/g
+const isPage = (file: string): boolean => /\.html?$/i.test(file)
+const isText = (file: string): boolean =>
+  file === '' || /\.(?:csv|docx|markdown|md|pptx|txt|xlsx)$/i.test(file)
+
+/** All that lies beside a page is shared with it: what its words only mention must not lie there. */
+function withoutMentions(text: string, own: string): string {
+  const parts = isPage(own) ? IN_PAGES : isText(own) ? IN_TEXTS : null
+  return parts ? (text.match(parts) ?? []).join('\n') : text
+}
+
 /** What was attached to this task, or made in it, is meant for it. Of all else only what pages show goes along. */
 const SHOWN = /\.(?:png|jpe?g|gif|webp|avif|svg|ico|mp[34]|m4a|wav|ogg|webm|woff2?|ttf|otf)$/i
 const LONGEST_PICTURE = 1600
@@ -52,14 +67,14 @@ async function pathOf(place: Workplace, name: string): Promise<string | null> {
 
 /**
  * The person's files that a page or a text shows, under the names by which it does.
- * @param own the name of the page itself
+ * @param own the name of the page itself. A doc has none.
  */
 export async function filesNamedIn(
   place: Workplace,
   text: string,
   own = '',
 ): Promise<readonly FileBeside[]> {
-  const written = [...text.matchAll(NAMED)].map(([, ...names]) =>
+  const written = [...withoutMentions(text, own).matchAll(NAMED)].map(([, ...names]) =>
     decoded(names.find(Boolean)?.trim().replaceAll('&amp;', '&') ?? ''),
   )
   const names = [...new Set(written)].filter((name) => name !== own)
@@ -91,8 +106,6 @@ export async function picturesFor(file: string, files: readonly FileBeside[]): P
   return new Map((await Promise.all(pictures)).flat())
 }
 
-const isPage = (file: string): boolean => /\.html?$/i.test(file)
-
 /** Many models write the styles and scripts of a page as files of their own, after the page, and sites of several pages. */
 export async function completePages(place: Workplace, part: string): Promise<void> {
   if (!/\.(?:css|m?js|json|csv|svg|html?)$/i.test(part)) return
@@ -100,7 +113,8 @@ export async function completePages(place: Workplace, part: string): Promise<voi
   const made = artifacts.madeIn(place.task.conversationId)
   for (const page of made.filter(({ file }) => isPage(file) && file !== part)) {
     const path = join(page.folder, page.file)
-    const shown = await filesNamedIn(place, await orIfMissing(readFile(path, 'utf8'), ''))
+    const text = await orIfMissing(readFile(path, 'utf8'), '')
+    const shown = await filesNamedIn(place, text, page.file)
     const parts = shown.filter(({ name }) => basename(name) === part)
     if (parts.length === 0) continue
     await artifacts.writeIn(page, async (folder) => {
