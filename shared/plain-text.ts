@@ -67,7 +67,9 @@ const MOST_NO_TEXT = 0.01
 function isBinary(bytes: Uint8Array): boolean {
   const most = bytes.length * MOST_NO_TEXT
   let count = 0
-  return bytes.some((byte) => isNoText(byte) && (count += 1) > most)
+  // Of a long log, an iterator or a call for each byte would take a second and more.
+  for (let at = 0; at < bytes.length; at += 1) if (isNoText(bytes[at] ?? 0)) count += 1
+  return count > most
 }
 
 const isNoText = (byte: number) =>
