@@ -37,11 +37,16 @@ export async function* heeding<Part>(
   const id = `${connection.baseUrl} ${model}`
   for (;;) {
     const met = known.get(id) ?? new Set()
+    let hasBegun = false
     try {
-      yield* ask(met)
+      for await (const part of ask(met)) {
+        hasBegun = true
+        yield part
+      }
       return
     } catch (error) {
-      if (!(error instanceof ProviderError)) throw error
+      // An answer that broke off would be there twice.
+      if (hasBegun || !(error instanceof ProviderError)) throw error
       const next = NAMES.find((name) => !met.has(name) && OBJECTIONS[name].test(error.message))
       if (!next) throw error
       known.set(id, new Set([...met, next]))
