@@ -124,7 +124,8 @@ function tellPresses(mark) {
   if (window !== window.top) {
     /** @param {Event} event */
     const tell = ({ isTrusted }) => isTrusted && window.top?.postMessage(mark, '*')
-    for (const kind of ['pointerdown', 'keydown']) addEventListener(kind, tell, true)
+    // Screen readers press with neither a pointer nor a key.
+    for (const kind of ['pointerdown', 'keydown', 'click']) addEventListener(kind, tell, true)
     return
   }
   addEventListener('frame-press-told', (event) => event.preventDefault())
