@@ -12,7 +12,7 @@ const SETTINGS = /^\s*---\n(?:[\w-]+:.*\n)+---\n/
 /** "Slide 3: Costs" is how models count them. */
 const NUMBERED =
   /^(?:slide|folie|diapositiv[ae]|slajd|スライド|슬라이드|幻灯片)\s*\d+\s*[:：.–—-]\s*(?=\S)/iu
-const NO_WORDS = /^\s*(?:-{3,}|`{3,}.*|~{3,}.*|!\[[^[\]]*\]\([^()]*\))?\s*$/
+const NO_WORDS = /^\s*(?:(?:-{3,}|`{3,}.*|~{3,}.*|!\[[^[\]]*\]\([^()]*\))\s*)?$/
 
 /** Each slide begins with its title, as Markdown has it or as it is read from a file. */
 export function slidesOf(text: string): readonly Slide[] {
