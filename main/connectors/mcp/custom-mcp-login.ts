@@ -81,7 +81,7 @@ export async function logIn(
     return { ok: false, code: 'confirm_login_hosts', loginHosts }
   }
 
-  const client = await clientFor(request, server, fetchFn)
+  const client = await clientFor(request, server, scope, fetchFn)
   if (request.isCancelled?.()) return CANCELLED
   const scopes = scope.split(' ').filter(Boolean)
   const step = await authorize({
@@ -107,11 +107,12 @@ export async function logIn(
 async function clientFor(
   { client, clientId, clientSecret }: CustomMcpLoginRequest,
   server: McpAuthorizationServer,
+  scope: string,
   fetchFn: GuardedFetch,
 ): Promise<McpClient> {
   if (client) return client
   return clientId === undefined
-    ? registerClient(server, CUSTOM_MCP_REDIRECT_URI, fetchFn)
+    ? registerClient(server, CUSTOM_MCP_REDIRECT_URI, fetchFn, scope)
     : givenClient(clientId, clientSecret, server)
 }
 

@@ -115,7 +115,8 @@ function checkedResource(server: URL, claimed: string): string {
   if (resource.href !== server.href && !isAbove) {
     throw mismatch('the server asks for access to a different service')
   }
-  return resource.href
+  // Login servers compare letter by letter, and an address without a path gets a slash when it is read.
+  return resource.href === `${claimed}/` ? claimed : resource.href
 }
 
 function scopesOf(document: JsonRecord | null): string {

@@ -102,6 +102,8 @@ test('a token can only be asked for the server itself or what lies above it', as
   for (const resource of covering) {
     expect(await discover({ resource })).toMatchObject({ resource: new URL(resource).href })
   }
+  const bare = 'https://mcp.example'
+  expect(await discover({ resource: bare })).toMatchObject({ resource: bare })
   const foreign = [
     'nonsense',
     'https://mcp.example/ap',
@@ -180,6 +182,12 @@ test('the app registers as a client, and takes what it is told to be', async () 
   for (const answer of [500, 200, {}, { client_id: '' }]) {
     await expect(register(answer)).rejects.toMatchObject({ code: 'registration_failed' })
   }
+  const { fetchFn } = webOf({
+    [`${LOGIN}/register`]: ({ body = '' }) => (body.includes('"scope"') ? 400 : id),
+  })
+  expect(await registerClient(LOGIN_SERVER, 'http://127.0.0.1/', fetchFn, 'notes')).toMatchObject({
+    clientId: 'me',
+  })
   const { registrationEndpoint: _, ...closed } = LOGIN_SERVER
   await expect(register(id, closed)).rejects.toMatchObject({ code: 'needs_client_id' })
 

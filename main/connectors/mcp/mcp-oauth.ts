@@ -66,23 +66,29 @@ export async function registerClient(
   server: McpAuthorizationServer,
   redirectUri: string,
   fetchFn: GuardedFetch,
+  scope = '',
 ): Promise<McpClient> {
   const { registrationEndpoint, tokenEndpointAuthMethods: methods } = server
   if (registrationEndpoint === undefined) {
     throw new McpOAuthError('needs_client_id', 'this server needs a client ID')
   }
   const failed = (message: string) => new McpOAuthError('registration_failed', message)
-  const response = await fetchFn(registrationEndpoint, {
-    method: 'POST',
-    headers: { 'content-type': 'application/json', accept: 'application/json' },
-    body: JSON.stringify({
-      client_name: PRODUCT,
-      redirect_uris: [redirectUri],
-      grant_types: ['authorization_code', 'refresh_token'],
-      response_types: ['code'],
-      token_endpoint_auth_method: methods?.includes('none') ? 'none' : secretMethodOf(server),
-    }),
-  })
+  const register = (wanted: object) =>
+    fetchFn(registrationEndpoint, {
+      method: 'POST',
+      headers: { 'content-type': 'application/json', accept: 'application/json' },
+      body: JSON.stringify({
+        client_name: PRODUCT,
+        redirect_uris: [redirectUri],
+        grant_types: ['authorization_code', 'refresh_token'],
+        response_types: ['code'],
+        token_endpoint_auth_method: methods?.includes('none') ? 'none' : secretMethodOf(server),
+        ...wanted,
+      }),
+    })
+  // Some later give a client only what it has named here; others take no such names.
+  const first = await register(scope ? { scope } : {})
+  const response = first.status === 400 && scope ? await register({}) : first
   if (response.status !== 200 && response.status !== 201) {
     throw failed(`registration answered ${response.status}`)
   }

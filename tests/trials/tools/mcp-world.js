@@ -61,6 +61,15 @@ export function createLoginServer(issuer, resource) {
   }
 }
 
+/** As in the protocol's kit for Python: a client gets what it has named when it registered, and no more. */
+const onlyWhatWasNamed = (provider) => async (request, response, next) => {
+  const { client_id: id, scope } = request.query
+  const client = request.path === '/authorize' && (await provider.clientsStore.getClient(id))
+  const named = client?.scope?.split(' ') ?? []
+  if (!client || !scope || scope.split(' ').every((one) => named.includes(one))) next()
+  else response.status(400).json({ error: 'invalid_scope' })
+}
+
 /**
  * The login that comes with the protocol's own kit. It gives no refresh token.
  * @param {string} origin
@@ -70,7 +79,10 @@ export function createOwnLogin(origin) {
   const issuerUrl = new URL(origin)
   const resourceServerUrl = new URL('/mcp', origin)
   return {
-    router: mcpAuthRouter({ provider, issuerUrl, resourceServerUrl, scopesSupported: ['notes'] }),
+    router: [
+      onlyWhatWasNamed(provider),
+      mcpAuthRouter({ provider, issuerUrl, resourceServerUrl, scopesSupported: ['notes'] }),
+    ],
     /** @param {string} token */
     verifyAccessToken: async (token) => {
       try {
@@ -101,9 +113,9 @@ export function createEarlierLogin(origin) {
     if (request.path.startsWith('/.well-known/oauth-protected-resource')) {
       response.status(404).end()
     } else if (request.path === '/.well-known/oauth-authorization-server') response.json(metadata)
-    else login.router(request, response, next)
+    else next()
   }
-  return { ...login, router }
+  return { ...login, router: [router, ...login.router] }
 }
 
 /** Notes that can be read, added and thrown away. */
