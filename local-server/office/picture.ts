@@ -29,17 +29,30 @@ export async function pagesOf(bytes: Uint8Array): Promise<number> {
  * No side is longer than `longest`. Null for what is no picture, a damaged one, or a drawing: a few lines of
  * one can take hours, which nothing here could end.
  */
-export const pictureOf = (bytes: Uint8Array, longest: number, page = 0): Promise<Picture | null> =>
-  read(bytes, longest, { page, isOfOurs: false })
+export const pictureOf = (bytes: Uint8Array, longest: number): Promise<Picture | null> =>
+  read(bytes, longest, {})
+
+/** Many servers of models see black where nothing is, and black writing with it. */
+export const pictureForModel = (
+  bytes: Uint8Array,
+  longest: number,
+  page = 0,
+): Promise<Picture | null> => read(bytes, longest, { page, isOnWhite: true })
 
 /** The same for what the app or its agent has made, which may be a drawing. */
 export const ownPictureOf = (bytes: Uint8Array, longest: number): Promise<Picture | null> =>
-  read(bytes, longest, { page: 0, isOfOurs: true })
+  read(bytes, longest, { isOfOurs: true })
+
+interface Reading {
+  readonly page?: number
+  readonly isOfOurs?: boolean
+  readonly isOnWhite?: boolean
+}
 
 async function read(
   bytes: Uint8Array,
   longest: number,
-  { page, isOfOurs }: { readonly page: number; readonly isOfOurs: boolean },
+  { page = 0, isOfOurs = false, isOnWhite = false }: Reading,
 ): Promise<Picture | null> {
   try {
     const { default: sharp } = await import('sharp')
@@ -55,6 +68,7 @@ async function read(
     const sized = image
       .rotate()
       .resize({ width: longest, height: longest, fit: 'inside', withoutEnlargement: true })
+    if (isOnWhite) sized.flatten({ background: 'white' })
     const written = { resolveWithObject: true } as const
     const exact = format === 'jpeg' ? null : await sized.clone().png().toBuffer(written)
     const isExact = exact !== null && exact.data.length <= MOST_BYTES

@@ -2,9 +2,10 @@ import { open, readFile, stat } from 'node:fs/promises'
 import type { SupportedLocale } from '../../shared/i18n/locales'
 import { orIfMissing } from '../../node/files'
 import { readDocumentApart } from './apart'
-import { wholeText } from './document-text'
+import { shortened, wholeText } from './document-text'
 import type { DocumentText } from './document-text'
 import { isDocument, plainText } from './documents'
+import { withoutData } from './without-data'
 
 /** What can be said of a file in words. */
 export type Reading =
@@ -40,6 +41,19 @@ async function readWhole(path: string, locale: SupportedLocale): Promise<Reading
   // A damaged file, or one with a password, has no text for us.
   const read = await textOf(path, locale).catch(() => null)
   return read ? { kind: 'text', ...read } : { kind: 'unreadable' }
+}
+
+/** What a person attached is read without the pictures that stand in it as letters. */
+export async function readAttached(path: string, locale: SupportedLocale): Promise<Reading> {
+  const reading = await readAsText(path, locale)
+  if (reading.kind !== 'text') return reading
+  const start = withoutData(reading.text)
+  if (start === reading.text) return reading
+  const whole = reading.isCut ? await readWholeText(path, locale) : null
+  if (whole === null) return { ...reading, text: start }
+  const { around } = reading
+  const text = withoutData(whole)
+  return { kind: 'text', ...shortened({ text, around, isCut: false }, MOST_CHARACTERS) }
 }
 
 /** Of a long log, the beginning says something, too. */

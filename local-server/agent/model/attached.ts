@@ -1,10 +1,10 @@
 import { readFile } from 'node:fs/promises'
 import { orIfMissing } from '../../../node/files'
-import { pagesOf, pictureOf } from '../../office/picture'
+import { pagesOf, pictureForModel } from '../../office/picture'
 import type { Picture } from '../../office/picture'
 import type { AttachedFile, Stage, Task } from '../agent'
 import { wholeText } from '../../reading/document-text'
-import { readAsText } from '../../reading/read-file'
+import { readAttached } from '../../reading/read-file'
 import type { Image } from '../../models/model'
 
 /** The sides of pictures, in pixels: models see no more of a larger one, and refuse very large ones. */
@@ -65,7 +65,7 @@ async function shownOf(
   const asPicture = () => picturesOf(file, longest, stage)
   const first = isImage(file) || isScan(file) ? await asPicture() : null
   if (first) return first
-  const reading = await readAsText(path, locale)
+  const reading = await readAttached(path, locale)
   if (reading.kind === 'missing') return { name, text: `[${name} is no longer there.]`, images: [] }
   if (reading.kind === 'text') {
     if (reading.isCut) stage.notice('cutShort', [name])
@@ -96,7 +96,7 @@ async function picturesOf(
   if (!bytes || count === 0) return null
   const pages = await Promise.all(
     Array.from({ length: Math.min(count, MOST_PAGES) }, (_, page) =>
-      pictureOf(bytes, longest, page),
+      pictureForModel(bytes, longest, page),
     ),
   )
   const images = pages.filter((page) => page !== null).map(asImage)
@@ -115,7 +115,7 @@ const asImage = ({ type, bytes }: Picture): Image => ({
 /** Nothing where there is no file, or no picture in it: models refuse it, and all others with it. */
 export async function imageOf(path: string, longest: number): Promise<readonly Image[]> {
   const bytes = await orIfMissing(readFile(path), null)
-  const picture = bytes && (await pictureOf(bytes, longest))
+  const picture = bytes && (await pictureForModel(bytes, longest))
   return picture ? [asImage(picture)] : []
 }
 

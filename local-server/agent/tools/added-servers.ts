@@ -1,6 +1,6 @@
 import { asText, isRecord } from '../../../shared/json'
 import type { Image } from '../../models/model'
-import { pictureOf } from '../../office/picture'
+import { pictureForModel } from '../../office/picture'
 import { LONGEST_SIDE } from '../model/attached'
 import type { ToolOffer } from '../../mcp/servers'
 import type { Tool, Toolkit } from './tool'
@@ -47,7 +47,7 @@ export const addedServers: Toolkit = async ({ task, stores, stage }) => {
 
 async function imagesOf(pictures: readonly Uint8Array[]): Promise<readonly Image[]> {
   const images = await Promise.all(
-    pictures.slice(0, MOST_PICTURES).map((bytes) => pictureOf(bytes, LONGEST_SIDE)),
+    pictures.slice(0, MOST_PICTURES).map((bytes) => pictureForModel(bytes, LONGEST_SIDE)),
   )
   return images.flatMap((image) =>
     image ? [{ mime: image.type, data: image.bytes.toString('base64') }] : [],

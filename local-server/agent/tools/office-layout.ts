@@ -7,6 +7,7 @@ import { changedWorkbook } from '../../docs/changed-workbook'
 import { contentFor, isOfficeFile } from '../../office/from-text'
 import type { Written } from '../../office/from-text'
 import { readAsText } from '../../reading/read-file'
+import { lacksData } from '../../reading/without-data'
 import { isRtf } from '../../../shared/rtf'
 import type { Artifact } from '../../store/artifacts'
 import { putBeside } from '../../store/beside'
@@ -22,6 +23,9 @@ const LOST =
 /** Who writes a file anew without having read all of it would drop the rest. */
 const unreadRest = (file: string) =>
   `Nothing was saved: ${file} is so long that only its beginning can be read, and the rest would be lost. Make a new file under another name, and tell the person why.`
+
+const unshownData = (file: string) =>
+  `Nothing was saved: ${file} holds pictures or other data that you were not shown, and that would be lost. Name the changes instead of its whole text.`
 
 export async function letterIn({ folder, file }: Artifact): Promise<Letter | null> {
   if (extname(file).toLowerCase() !== '.docx') return null
@@ -57,6 +61,7 @@ export async function contentOver(
 ): Promise<Written> {
   const { folder, file } = artifact
   if (before === undefined) {
+    if (lacksData(text)) return { ok: false, reason: unshownData(file) }
     const reading = await readAsText(join(folder, file), 'en')
     if (reading.kind === 'text' && reading.isCut) return { ok: false, reason: unreadRest(file) }
   }

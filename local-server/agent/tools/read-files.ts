@@ -3,7 +3,9 @@ import { asText, trimmed } from '../../../shared/json'
 import { plainName } from '../../../shared/plain-name'
 import { readAsWritten } from '../../docs/for-agent'
 import { readAsText, readWholeText } from '../../reading/read-file'
+import { withoutData } from '../../reading/without-data'
 import { findSkill } from '../../store/skills'
+import type { Task } from '../agent'
 import { textsIn } from '../texts/texts'
 import { artifactsHere, findArtifact } from './find-artifact'
 import { fileInFolders, listFolderIn, listFolders } from './folders'
@@ -59,13 +61,10 @@ export const readFiles: Toolkit = (place) => [
       const paths = await pathsOf(place, named)
       const [path] = paths
       if (!path) return refused(`There is no file ${shownName}. ${await listFiles(place)}`)
-      const reading = await readAsWritten(path, place.task.locale)
-      if (reading.kind !== 'text')
-        return refused(`${shownName} holds nothing that can be read as text.`)
+      const found = await textToRead(place, path)
+      if (!found) return refused(`${shownName} holds nothing that can be read as text.`)
       place.wholeFiles.noteSeen(path)
-      const whole = reading.isCut ? await readWholeText(path, place.task.locale) : null
-      const text = whole ?? reading.text
-      const isCut = reading.isCut && whole === null
+      const { text, isCut } = found
       const wanted = Math.trunc(Number(from)) || 0
       const start = Math.max(0, wanted < 0 ? text.length + wanted : wanted)
       const part = text.slice(start, start + PART)
@@ -78,6 +77,23 @@ export const readFiles: Toolkit = (place) => [
       return succeeded(`${part}${more}${left}${shown}`, shownName)
     },
   },
+]
+
+async function textToRead({ task }: Workplace, path: string) {
+  const reading = await readAsWritten(path, task.locale)
+  if (reading.kind !== 'text') return null
+  const whole = reading.isCut ? await readWholeText(path, task.locale) : null
+  const text = whole ?? reading.text
+  const isAttached = attachedTo(task).some((file) => file.path === path)
+  return {
+    text: isAttached ? withoutData(text) : text,
+    isCut: reading.isCut && whole === null,
+  }
+}
+
+const attachedTo = ({ history, attachments }: Task) => [
+  ...history.flatMap((entry) => entry.attachments),
+  ...attachments,
 ]
 
 /** The file itself, then what the app keeps of a page that is in use. */
@@ -118,12 +134,11 @@ async function listFiles(place: Workplace, folder = '', words = ''): Promise<str
   const made = (await artifactsHere(place)).map(
     ({ title, file, id }) => `${title}: ${file}, id ${id}`,
   )
-  const attached = [...task.history.flatMap((entry) => entry.attachments), ...task.attachments]
   return [
     listed('Made in this project', made),
     listed(
       'Attached to this task',
-      attached.map(({ name }) => name),
+      attachedTo(task).map(({ name }) => name),
     ),
     ...folders.map(({ name, paths }) =>
       listed(name === '' ? 'In the project’s folder' : `In the folder ${name}`, paths),

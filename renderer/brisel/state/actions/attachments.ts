@@ -1,12 +1,14 @@
 /** The files that wait in a composer for its message. */
 import { getDraftAttachments, setDraftAttachments } from '../../../lib/drafts/composer-attachments'
+import { keepCopy } from '../../../lib/drafts/file-copies'
 import { deleteAttachment } from '../../api/attachments'
 import { randomText } from '../../lib/random-text'
 import { composerAttachments, dropAttachments } from '../store/composer'
 
 /** Files of this machine, which go to the server with their message. */
-export const localAttachments = (files: readonly File[]) =>
-  files.map((file) => ({
+export function localAttachments(files: readonly File[]) {
+  for (const file of files) keepCopy(file)
+  return files.map((file) => ({
     id: `local-${Date.now()}-${randomText(9)}`,
     source: 'file',
     pendingFile: file,
@@ -14,6 +16,7 @@ export const localAttachments = (files: readonly File[]) =>
     mime: file.type,
     size: file.size,
   }))
+}
 
 export const attachFiles = (key: string, files: readonly File[]): void =>
   setDraftAttachments(key, [...getDraftAttachments(key), ...localAttachments(files)])

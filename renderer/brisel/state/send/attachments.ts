@@ -1,4 +1,5 @@
 import { sharedTranslator } from '../../../lib/i18n'
+import { copyOf } from '../../../lib/drafts/file-copies'
 import { isTemporaryId } from '../../../lib/temporary-id'
 import { uploadAttachments } from '../../api/attachments'
 import type { MessageAttachment } from '../../lib/turn/types'
@@ -47,15 +48,20 @@ async function upload(
   const t = sharedTranslator('app')
   if (!projectName || !conversationId) throw new Error(t('attachments.needSavedConversation'))
   if (isTemporaryId(conversationId)) throw new Error(t('attachments.waitForStart'))
-  await Promise.all(files.map(checkReadable))
-  return uploadAttachments(files, { projectName, sessionId: conversationId })
+  const readable = await Promise.all(files.map(readableFile))
+  return uploadAttachments(readable, { projectName, sessionId: conversationId })
 }
 
 /** The browser hands over no file that was saved again after it was chosen, and does not say why. */
-async function checkReadable(file: File): Promise<void> {
+async function readableFile(file: File): Promise<File> {
   try {
     await file.slice(0, 1).arrayBuffer()
+    return file
   } catch (error) {
+    // Of one that was changed, the person wants the newer one.
+    const isDeleted = error instanceof DOMException && error.name === 'NotFoundError'
+    const copy = isDeleted ? await copyOf(file) : null
+    if (copy) return copy
     const t = sharedTranslator('app')
     throw new Error(t('attachments.changed', { name: file.name }), { cause: error })
   }
