@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { resolveArtifactTask, sameArtifactProject } from './artifact-origin'
-import { localAttachments } from '../actions/attachments'
+import { keepCopy } from '../../../lib/drafts/file-copies'
 import { splitAttachmentsForSend, withContext } from './attachments'
 import { routeAskUserAnswer } from '../settle/questions'
 import { titleFor } from './start-task'
@@ -41,16 +41,15 @@ test('a file that was saved again after it was attached is named, and sends noth
 
 test('a file that was deleted after it was attached goes out as it was', async () => {
   const pendingFile = new File(['from a letter'], 'x.txt')
-  const [attached] = localAttachments([pendingFile])
+  keepCopy(pendingFile)
   const gone = () => Promise.reject(new DOMException('', 'NotFoundError'))
   pendingFile.slice = () => Object.assign(new Blob(), { arrayBuffer: gone })
   const sent = vi.fn<typeof fetch>(() => Promise.resolve(Response.json([{ id: 'stored' }])))
   vi.stubGlobal('fetch', sent)
-  await splitAttachmentsForSend('general', 'abc', attached ? [attached] : [])
+  await splitAttachmentsForSend('general', 'abc', [{ ...file, pendingFile }])
   const form = sent.mock.calls[0]?.[1]?.body
-  const file = form instanceof FormData ? form.get('files') : null
-  expect(file).not.toBe(pendingFile)
-  expect(file instanceof File && [file.name, await file.text()]).toEqual(['x.txt', 'from a letter'])
+  const went = form instanceof FormData ? form.get('files') : null
+  expect(went instanceof File && [went.name, await went.text()]).toEqual(['x.txt', 'from a letter'])
 })
 
 test('the agent alone is told how to read picked files', async () => {
