@@ -66,6 +66,12 @@ test('the composer knows code, and takes back what it wrote', () =>
     await app.see('.composer-textarea')
     expect(await app.evaluate(`${FIELD}.value`)).toBe(before)
 
+    // Below a block, the arrow keys lead through all lines of a long sentence.
+    await app.evaluate(`${FIELD}.select()`)
+    await app.type(`\`\`\`\na\n\`\`\`\n${line.repeat(3)}`)
+    await app.press('ArrowUp')
+    expect(await app.evaluate(`${FIELD}.selectionStart`)).toBeGreaterThan(line.length)
+
     // A log of thousands of lines can be sent, and taken up again, without a wait.
     const log = Array.from({ length: 4000 }, (_, line) => `${line} <ok> & done`).join('\n')
     await app.evaluate(`${FIELD}.select()`)

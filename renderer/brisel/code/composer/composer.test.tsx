@@ -132,6 +132,15 @@ test('a prompt that was on its way when the App ended comes back, unless it arri
   expect(getComposerDraft('code:lost')).toBe('')
 })
 
+test('earlier commands are passed on the way back to what was being written', async () => {
+  open({ history: ['/review', 'older'] })
+  await userEvent.type(field(), 'half')
+  await userEvent.keyboard('{ArrowUp}{ArrowUp}')
+  expect(field().value).toBe('older')
+  await userEvent.keyboard('{ArrowDown}{ArrowDown}')
+  expect(field().value).toBe('half')
+})
+
 test('the keys belong to files, then to skills, then to earlier prompts, then to the message', async () => {
   const { onSend, onModeSend } = open()
   await userEvent.type(field(), 'half')

@@ -1,6 +1,7 @@
 import type { KeyboardEvent } from 'react'
 import type { CodingSession, PromptReference } from '../../api/coding/records/session'
 import type { TextMenu } from '../../components/composer/text/TextField'
+import { isOneLine } from '../../components/composer/text/visual-line'
 import { useAgentLabel } from '../new-task/catalog/agent-catalog'
 import { mentionQueryOf } from './composer-state'
 import { MENTIONS_ID, MentionMenu } from './MentionMenu'
@@ -19,8 +20,9 @@ interface PromptMenusOptions extends Omit<CommandPaletteOptions, 'projectId' | '
   readonly onMention: (file: PromptReference) => void
 }
 
-const isOnFirstLine = ({ value, selectionStart }: HTMLTextAreaElement): boolean =>
-  !value.slice(0, selectionStart).includes('\n')
+const isOnFirstLine = (field: HTMLTextAreaElement): boolean =>
+  !field.value.slice(0, field.selectionStart).includes('\n') &&
+  isOneLine(field, 0, field.selectionStart)
 
 /**
  * What opens over the prompt of a code task, and who gets its keys: the files that are mentioned come
@@ -40,6 +42,11 @@ export function usePromptMenus(options: PromptMenusOptions): TextMenu {
   const file = mentions.results[mentions.index]
   const actOf = (event: KeyboardEvent<HTMLTextAreaElement>): (() => void) | undefined => {
     const { key, shiftKey } = event
+    // A command that was sent before opens the palette, which nobody asked for.
+    if (history.isBrowsing && !shiftKey) {
+      if (key === 'ArrowUp') return history.older
+      if (key === 'ArrowDown') return history.newer
+    }
     const chooses = !shiftKey && (key === 'Enter' || key === 'Tab')
     if (mention !== null && file) {
       if (key === 'ArrowDown') return () => mentions.move(1)
@@ -50,11 +57,10 @@ export function usePromptMenus(options: PromptMenusOptions): TextMenu {
     // It is meant for a file that is still looked for, and must not send half a message.
     if (mention && mentions.isSearching && chooses) return () => {}
     if (palette.isOpen) return palette.actOf(event)
-    if (mention !== null || shiftKey) return undefined
+    if (mention !== null || shiftKey || key !== 'ArrowUp') return undefined
     // Within a long prompt the arrow keys move the caret.
-    const leadsBack = history.isBrowsing || isOnFirstLine(event.currentTarget)
-    if (key === 'ArrowUp' && leadsBack && options.history.length > 0) return history.older
-    return key === 'ArrowDown' && history.isBrowsing ? history.newer : undefined
+    const leadsBack = options.history.length > 0 && isOnFirstLine(event.currentTarget)
+    return leadsBack ? history.older : undefined
   }
 
   return {

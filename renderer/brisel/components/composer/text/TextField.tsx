@@ -13,7 +13,7 @@ import {
 } from 'react'
 import { onEvent } from '../../../../lib/page/on-event'
 import { isComposing } from '../../../../ui'
-import { actionOfKey } from './composer-keys'
+import { actionOfKey, lineEnd, lineStart } from './composer-keys'
 import {
   type ComposerSegment,
   fenceAtCaret,
@@ -24,6 +24,7 @@ import {
 import type { Selection, TextInsertion } from './insert-text'
 import { type Lengthen, useAppending } from './use-appending'
 import type { TextPlace } from './use-text-place'
+import { isOneLine } from './visual-line'
 import '../composer.css'
 
 /** What the composer does with the text from outside. */
@@ -89,7 +90,7 @@ export function TextField(props: OwnProps) {
     if (isComposing(event) || menu.takesKey(event)) return
     const { value, selectionStart } = event.currentTarget
     const action = actionOfKey(event, value, selectionStart)
-    if (action.kind === 'usual') return
+    if (action.kind === 'usual' || staysInLine(event)) return
     event.preventDefault()
     if (action.kind === 'send') props.onSend()
     else if (action.kind === 'move') insert(nothingAt(action.caret), [action.caret, action.caret])
@@ -126,6 +127,13 @@ export function TextField(props: OwnProps) {
       {menu.element}
     </div>
   )
+}
+
+/** Whether an arrow key leads to another part of a line that is too long for the field. */
+function staysInLine({ key, currentTarget: field }: KeyboardEvent<HTMLTextAreaElement>): boolean {
+  const { value, selectionStart: caret } = field
+  if (key === 'ArrowUp') return !isOneLine(field, lineStart(value, caret), caret)
+  return key === 'ArrowDown' && !isOneLine(field, caret, lineEnd(value, caret))
 }
 
 const nothingAt = (caret: number): TextInsertion => ({ from: caret, to: caret, text: '' })

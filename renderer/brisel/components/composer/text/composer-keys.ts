@@ -39,9 +39,10 @@ export function actionOfKey(pressed: PressedKey, text: string, caret: number): K
   return USUAL
 }
 
-const lineStart = (text: string, caret: number): number => text.lastIndexOf('\n', caret - 1) + 1
+export const lineStart = (text: string, caret: number): number =>
+  text.lastIndexOf('\n', caret - 1) + 1
 
-function lineEnd(text: string, caret: number): number {
+export function lineEnd(text: string, caret: number): number {
   const end = text.indexOf('\n', caret)
   return end === -1 ? text.length : end
 }
