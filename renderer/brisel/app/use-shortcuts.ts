@@ -49,7 +49,8 @@ const isBehindDialog = (): boolean => document.querySelector('[inert] .app') !==
 /** @param toggleSidebar as the window's width wants it */
 export function useShortcuts(toggleSidebar: () => void): void {
   const onKeyDown = useEffectEvent((event: KeyboardEvent) => {
-    if (event.defaultPrevented) return
+    // An input method's keys are its own.
+    if (event.defaultPrevented || event.isComposing) return
     if (event.key === 'Escape') closePopout()
     const shortcuts: Readonly<Record<string, () => void>> = {
       b: toggleSidebar,

@@ -84,7 +84,8 @@ export function GalleryPanel() {
 function useGalleryKeys(step: ((by: number) => void) | null): void {
   useEffect(() => {
     const onKeyDown = (event: KeyboardEvent) => {
-      if (event.defaultPrevented || event.ctrlKey || event.metaKey || event.altKey) return
+      if (event.defaultPrevented || event.isComposing) return
+      if (event.ctrlKey || event.metaKey || event.altKey) return
       const isTyping = event.target instanceof Element && event.target.closest('input, textarea')
       // A menu or a dialog above has the key, or the other workspace.
       if (

@@ -28,7 +28,7 @@ export function Rail() {
   useEffect(() => {
     if (!isDrawer) return
     const onKeyDown = (event: KeyboardEvent) => {
-      if (event.key === 'Escape' && !event.defaultPrevented) toggleRail()
+      if (event.key === 'Escape' && !event.defaultPrevented && !event.isComposing) toggleRail()
     }
     window.addEventListener('keydown', onKeyDown)
     closer.current?.focus()
