@@ -104,3 +104,19 @@ test('what a page or a doc only mentions does not go along with it', async () =>
   expect(besideOf('index.html')).toEqual(['plan.csv', 'sums.csv'])
   expect(besideOf('.cdoc.json')).toEqual(['plan.csv'])
 })
+
+test('a page that is named by its place in the folder is changed there', async () => {
+  const provider = await startTestProvider([
+    calls('create_file', { title: 'Shop', filename: 'index.html', content: '<h1>Old</h1>' }),
+    says('Done.'),
+    change('artifacts/shop/index.html', 'Old', 'New'),
+    says('Done.'),
+  ])
+  const { json, say } = await startTestServer()
+  await json('PUT', '/settings/openai_base_url', { value: provider.url })
+  await say('Make a shop', { conversation: 'task-1' })
+  await say('Make it new', { conversation: 'task-2' })
+  const [shop, ...others] = recordsOf((await json('GET', '/artifacts/')).list)
+  expect([shop?.title, others]).toEqual(['Shop', []])
+  expect(readFileSync(asText(shop?.path), 'utf8')).toContain('New')
+})

@@ -1,5 +1,5 @@
 import { readFile } from 'node:fs/promises'
-import { basename } from 'node:path'
+import { basename, join } from 'node:path'
 import { asText } from '../../../shared/json'
 import { contentFor } from '../../office/from-text'
 import type { Artifact } from '../../store/artifacts'
@@ -27,6 +27,9 @@ export async function takeIn(place: Workplace, named: string): Promise<Artifact 
   const path = attachedFile(place.task, named)?.path ?? (await fileInFolders(place, named))
   const file = basename(named)
   if (path === null || !contentFor(file, '').ok) return null
+  // Folders hold what was made as well, which is changed where it lies.
+  const made = place.stores.artifacts.all().find((one) => join(one.folder, one.file) === path)
+  if (made) return made
   const type = /\.html?$/i.test(file) ? 'html-app' : 'document'
   const content = await readFile(path)
   const record = await place.stage.createArtifact({ title: file, file, content, type })
