@@ -47,9 +47,9 @@ export async function mayRun(turn: Turn, command: string): Promise<boolean> {
   return decision !== 'deny'
 }
 
-/** These send something, or change what lies elsewhere, such as a database. */
+/** These send something, or change what lies elsewhere, such as a database. A file such as `reset.css` does not. */
 const REACHES_OUT =
-  /(?<![a-z]|--)(?:deploy|destroy|drop|migrate|publish|purge|push|release|reset|rollback|upload)(?![a-z])/i
+  /(?<![a-z]|--)(?:deploy|destroy|drop|migrate|publish|purge|push|release|reset|rollback|upload)(?![a-z]|\.(?:json|s?css|spec|test)\b)/i
 
 /**
  * The project's own, as far as it stays in its folder, and unless somebody has put another command behind it since
