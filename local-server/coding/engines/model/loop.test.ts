@@ -83,6 +83,15 @@ it('gets a fault mended by a model that makes every mistake on its way', async (
   expect(JSON.stringify(asked[6])).toContain('not run the tests since')
 })
 
+it('reads a document that the person points at', async () => {
+  const path = join(import.meta.dirname, '../../../reading/samples/letter.pdf')
+  const attachments = [{ name: 'letter.pdf', path }]
+  const { asked } = await runModel([fix, test, says('Done.')], () => 'approve_once', {
+    attachments,
+  })
+  expect(JSON.stringify(asked[0])).toContain('letter.pdf:\\n[Page 1]\\nRüben & Co')
+})
+
 it('never calls work done that is not, and stops a model that is lost', async () => {
   const unchecked = await runModel([fix, says('Done.'), says('Done!')])
   expect(
