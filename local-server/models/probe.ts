@@ -6,7 +6,7 @@ import { messagesHeaders, messagesUrl } from './messages-api'
 import { defaultModel, knownModels } from './models'
 import { ONLY_RESPONSES } from './objections'
 import { readRefusal } from './refusals'
-import { send } from './wire'
+import { noAnswerOf, send } from './wire'
 
 const PROBE_TIMEOUT_MS = 15_000
 const MOST_NAMED = 8
@@ -39,6 +39,7 @@ export async function probe(connection: Connection, model: string): Promise<Prob
   try {
     const response = await send(connection, request, AbortSignal.timeout(PROBE_TIMEOUT_MS))
     const answer = await response.text()
+    if (response.ok && answer.trimStart().startsWith('<')) return fail(noAnswerOf(connection))
     if (response.ok) return { status: 'ok', detail: '' }
     const { message } = readRefusal(answer)
     // Known there, and asked in that protocol from the first message on.

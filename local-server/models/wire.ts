@@ -51,12 +51,15 @@ export async function* streamEvents(
     if (isRecord(whole) && (isRefusal(whole) || whole.choices)) yield take(whole)
     if (ended) return
     if (heard) throw brokenOff(connection)
-    const message = `${whoIs(connection)} sent something that is no model’s answer.`
-    throw new ProviderError(connection, 'provider_overloaded', `${message} Is its address right?`)
+    throw new ProviderError(connection, 'provider_overloaded', noAnswerOf(connection))
   } finally {
     silence.end()
   }
 }
+
+/** As a network sends where one has to sign in first. */
+export const noAnswerOf = (connection: Connection) =>
+  `${whoIs(connection)} sent something that is no model’s answer. Is its address right?`
 
 interface Silence {
   readonly signal: AbortSignal
