@@ -1,3 +1,4 @@
+import { mkdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, it } from 'vitest'
 import { openTrial, type Trial, writeProgram } from './launch/fixtures/trial'
@@ -65,14 +66,20 @@ it('does not wait for what the login shell’s start files leave running', async
   resetLoginShellPathCache()
 })
 
-it('goes on without a login shell that never ends', async () => {
+it('goes on with what it knows already where a login shell never ends', async () => {
+  mkdirSync(join(trial.folder, 'brisel'), { recursive: true })
   const shell = join(trial.folder, 'shell')
-  writeProgram(shell, "#!/bin/sh\ntrap '' TERM\nsleep 60\n")
   process.env['SHELL'] = shell
   resetLoginShellPathCache()
+  writeProgram(shell, '#!/bin/sh\nPATH=/from/login:$PATH\neval "$2"\n')
+  await primeLoginShellPath()
+  writeProgram(shell, "#!/bin/sh\ntrap '' TERM\nsleep 60\n")
+  resetLoginShellPathCache()
+  expect(getEnvPath()).not.toContain(':/from/login:')
   const before = Date.now()
   await primeLoginShellPath()
   expect(Date.now() - before).toBeLessThan(15_000)
+  expect(getEnvPath()).toContain(':/from/login:')
   resetLoginShellPathCache()
 })
 

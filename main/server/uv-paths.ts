@@ -6,7 +6,9 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import { briselHome, buildKind } from '../home/brisel-home'
 import { AWAY_FROM_STRANGERS, startable } from '../../node/programs'
 import { parseInstalledVersion } from './install/versions'
+import { readTextOf } from '../../node/files'
 import { killTree } from '../../node/process-tree'
+import { replaceFileSync } from '../../node/write-file-atomic'
 
 /**
  * Where `uv` and the installed server are, and which PATH our child processes get. Installer, server
@@ -79,6 +81,26 @@ function askLoginShell(): Promise<string | null> {
 const printedPath = (output: string): string | null =>
   /^(.+?)\r?\n/.exec(output.split(SHELL_PATH_MARKER).slice(1).at(-1) ?? '')?.[1]?.trim() || null
 
+const shellPathFile = (): string => join(briselHome(), '.shell_path')
+
+/** Some shells take longer than anybody waits, and all of them do while the machine wakes up. */
+function pathOfEarlierStart(): string | null {
+  try {
+    return readTextOf(shellPathFile())
+  } catch {
+    return null
+  }
+}
+
+function rememberShellPath(path: string): void {
+  if (path === pathOfEarlierStart()) return
+  try {
+    replaceFileSync(shellPathFile(), path)
+  } catch {
+    // The shell is asked at each start anyway.
+  }
+}
+
 /** Learns the PATH of the person's login shell. Never rejects, and never takes more than 4 s. */
 export async function primeLoginShellPath(): Promise<void> {
   if (loginShellPath !== undefined) return
@@ -90,7 +112,8 @@ export async function primeLoginShellPath(): Promise<void> {
   const limit = sleep(SHELL_HARD_LIMIT_MS, null, { signal: tooLate.signal, ref: false })
   const path = await Promise.race([askLoginShell(), limit])
   tooLate.abort()
-  loginShellPath ??= path
+  if (path !== null) rememberShellPath(path)
+  loginShellPath ??= path ?? pathOfEarlierStart()
 }
 
 /** @internal */
