@@ -2,8 +2,7 @@ import { createHash, createHmac, pbkdf2Sync, randomBytes } from 'node:crypto'
 import { once } from 'node:events'
 import { connect, isIP } from 'node:net'
 import type { Socket } from 'node:net'
-import type { TLSSocket } from 'node:tls'
-import { connect as encrypt } from 'node:tls'
+import { connect as encrypt, TLSSocket } from 'node:tls'
 import { isSameSecret } from '../../node/same-secret'
 
 /** As much of PostgreSQL's protocol as it takes to log in: nothing else shows that a login is right. */
@@ -101,8 +100,8 @@ function answer(socket: Socket, body: Buffer, login: Login, scram: Scram): void 
     case 0:
       return
     case 3:
-      // Readable on the way: only to this machine.
-      if (!/^(?:127\.|::1$|localhost$)/.test(login.host)) break
+      // Readable for who takes it: only to this machine, or to one that proves its name.
+      if (!/^(?:127\.|::1$|localhost$)/.test(login.host) && !isProved(socket)) break
       return send(socket, 'p', `${login.password}\0`)
     case 5: {
       const inner = md5(login.password, login.username)
@@ -121,6 +120,8 @@ function answer(socket: Socket, body: Buffer, login: Login, scram: Scram): void 
   }
   throw new Error('This database wants a kind of login that is not known here.')
 }
+
+const isProved = (socket: Socket) => socket instanceof TLSSocket && socket.authorized
 
 type Scram = ReturnType<typeof createScram>
 
