@@ -1,13 +1,13 @@
 /** The files that wait in a composer for its message. */
 import { getDraftAttachments, setDraftAttachments } from '../../../lib/drafts/composer-attachments'
-import { keepCopy } from '../../../lib/drafts/file-copies'
+import { keepCopies } from '../../../lib/drafts/file-copies'
 import { deleteAttachment } from '../../api/attachments'
 import { randomText } from '../../lib/random-text'
 import { composerAttachments, dropAttachments } from '../store/composer'
 
 /** Files of this machine, which go to the server with their message. */
 export function localAttachments(files: readonly File[]) {
-  for (const file of files) keepCopy(file)
+  keepCopies(files)
   return files.map((file) => ({
     id: `local-${Date.now()}-${randomText(9)}`,
     source: 'file',
