@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { resolveArtifactTask, sameArtifactProject } from './artifact-origin'
-import { keepCopy } from '../../../lib/drafts/file-copies'
+import { keepCopies } from '../../../lib/drafts/file-copies'
 import { splitAttachmentsForSend, withContext } from './attachments'
 import { routeAskUserAnswer } from '../settle/questions'
 import { titleFor } from './start-task'
@@ -41,7 +41,7 @@ test('a file that was saved again after it was attached is named, and sends noth
 
 test('a file that was deleted after it was attached goes out as it was', async () => {
   const pendingFile = new File(['from a letter'], 'x.txt')
-  keepCopy(pendingFile)
+  keepCopies([pendingFile])
   const gone = () => Promise.reject(new DOMException('', 'NotFoundError'))
   pendingFile.slice = () => Object.assign(new Blob(), { arrayBuffer: gone })
   const sent = vi.fn<typeof fetch>(() => Promise.resolve(Response.json([{ id: 'stored' }])))
