@@ -25,6 +25,8 @@ it('starts a server, proves it, and stops it with its work saved', async () => {
   expect(await starting).toEqual({ ok: true, port: trial.port })
   expect(untilServerStartSettles()).toBeNull()
   expect(serverTrust()).toBe('protected')
+  // To confirm it is no second start: its caller may wait for that with each press.
+  expect(await startServer()).toEqual({ ok: true, port: trial.port })
   expect(hooked).toEqual([true])
   expect(await countRunningTasks()).toBe(3)
   expect(trial.processes()).toHaveLength(1)

@@ -6,6 +6,7 @@ import { launchServer } from './launch/attempt'
 import type { ServerCommand } from './launch/child'
 import { clearPort } from './launch/clear-port'
 import { currentOwnerToken } from './launch/owner'
+import type { Stores } from './launch/stores'
 import { holdRequestsForStart, releaseRequestsHeldForStart } from './request-hold'
 import { probeHealthOnce } from './server-health'
 import { withServerLifecycle } from './server-lifecycle'
@@ -35,10 +36,19 @@ export interface StartOptions {
 
 type StartedHook = () => Promise<void>
 let startedHook: StartedHook | null = null
+/** The server that the hook ran for last, by its stores: each start makes them anew. */
+let greeted: { readonly server: Stores | null; readonly done: Promise<void> } | null = null
 
-/** Runs after every successful start, before the start's caller goes on. One at a time. */
+/** Runs once for each server that started, before whoever asked for it goes on. One at a time. */
 export function setServerStartedHook(hook: StartedHook): void {
   startedHook = hook
+  greeted = null
+}
+
+/** Each change in a code task confirms the server, and must not wait for an account's service each time. */
+function greet(hook: StartedHook): Promise<void> {
+  if (greeted?.server !== server.running) greeted = { server: server.running, done: hook() }
+  return greeted.done
 }
 
 /** Starts the local server, or confirms the one that runs. An expected failure is an answer. */
@@ -56,7 +66,7 @@ export async function startServer(options: StartOptions = {}): Promise<ServerSta
   // Outside the queue: its requests to the server must not hold up a stop or a quit.
   if (result.ok && startedHook) {
     try {
-      await startedHook()
+      await greet(startedHook)
     } catch (error) {
       diagnostic(LOG, 'WARNING', 'server_post_start_hook_failed', error)
     }
