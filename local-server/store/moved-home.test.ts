@@ -26,6 +26,22 @@ test('a home finds its own work where it lies now, also beside the one that it w
   }
 })
 
+test('a damaged record keeps no others from being found', async () => {
+  const folder = testFolder()
+  const [home, moved] = [join(folder, 'home'), join(folder, 'moved')]
+  await openStores(home, home)
+  const said = 'server/conversations/task/messages.jsonl'
+  writeFiles(home, {
+    'server/coding/damaged.json/in-the-way': '',
+    [said]: `${JSON.stringify({ path: join(home, 'projects') })}\n`,
+  })
+  await rename(home, moved)
+  await followMove(moved)
+  expect(await readFile(join(moved, said), 'utf8')).toContain(join(moved, 'projects'))
+  const { projects } = await openStores(moved, moved)
+  expect(projects.list()[0]?.path).toBe(join(moved, 'projects/general'))
+})
+
 test('a copied task works in the copied clone, and the first one in its own', async () => {
   const folder = testFolder()
   const [home, copy] = [join(folder, 'home'), join(folder, 'copy')]
