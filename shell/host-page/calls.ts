@@ -151,7 +151,7 @@ export type HostEvent =
 export type Report =
   | { readonly kind: 'key'; readonly chord: Chord }
   | Click
-  /** The person types in the app's page. */
+  /** The person types in the app's page, or begins or ends a word of an input method anywhere. */
   | { readonly kind: 'typing'; readonly isComposing: boolean }
   /** The person pressed a key in another page. */
   | { readonly kind: 'input' }

@@ -72,6 +72,25 @@ function stopAstray(tell) {
 }
 
 /**
+ * A word that an input method composes would end as soon as the keyboard is lent.
+ * @param {(report: Report) => void} tell
+ */
+function watchComposing(tell) {
+  let isComposing = false
+  /** @param {Event} event */
+  const report = ({ isTrusted, type }) => {
+    // The browser itself doesn't vouch for the end.
+    const begins = isTrusted && type === 'compositionstart'
+    if (begins === isComposing) return
+    isComposing = begins
+    tell({ kind: 'typing', isComposing })
+  }
+  // A page that goes tells of no end.
+  for (const type of ['compositionstart', 'compositionend', 'pagehide'])
+    addEventListener(type, report, true)
+}
+
+/**
  * Lets through what was announced: a program's key comes right behind a key that exists nowhere, and bears its
  * time and place. Other keys are the person's. They pass only once the main process has let them, for as long as
  * the person goes on; the rest is handed back to be pressed again where the person is.
@@ -133,6 +152,7 @@ export function guardKeyboard({ announces, opens, holds }, tell) {
     true,
   )
   guardMouse(tell, last)
+  watchComposing(tell)
   // What was handed back before this call is heard before its answer.
   Reflect.set(globalThis, announces, () => tell({ kind: 'handedBack' }))
   return { isProgram: ({ code }) => held.get(code) === true, isProgramAtWork: () => last.isProgram }
@@ -193,11 +213,6 @@ export function watchTyping({ opens, holds, releases }, tell) {
   let held = 0
   /** This key has been held back before. */
   let passes = NOTHING
-  /** @param {boolean} isComposing */
-  const report = (isComposing) => {
-    told = performance.now()
-    tell({ kind: 'typing', isComposing })
-  }
   /** @param {KeyboardEvent} event */
   const obeys = ({ key, timeStamp, code, keyCode }) => {
     if (key === opens) passes = { timeStamp, code }
@@ -217,13 +232,14 @@ export function watchTyping({ opens, holds, releases }, tell) {
       tell({ ...strayKey(event), heldCode: heldCode(held) })
       return stop(event)
     }
-    if (event.type === 'keydown' && performance.now() - told > 100) report(event.isComposing)
+    if (event.type === 'keyup' || performance.now() - told <= 100) return
+    told = performance.now()
+    tell({ kind: 'typing', isComposing: event.isComposing })
   }
   addEventListener('keydown', hear, true)
   addEventListener('keyup', hear, true)
   addEventListener('mousedown', ({ isTrusted }) => isTrusted && tell({ kind: 'press' }), true)
-  addEventListener('compositionstart', () => report(true), true)
-  addEventListener('compositionend', () => report(false), true)
+  watchComposing(tell)
   return { isProgram: () => false, isProgramAtWork: () => false }
 }
 

@@ -130,3 +130,27 @@ test('The Tab key goes around in the app’s page both ways, and leads there out
   await sleep(200)
   expect(await focused(app)).toBe('composer')
 })
+
+test('Nothing is pressed elsewhere while the person composes a word in a page', async () => {
+  const partition = opened.shell.partition('other', { persistent: false })
+  const other = await opened.window.addView({ partition }, null)
+  await other.load(FIELD)
+  const hands = tab.protocol()
+  const press = { x: 20, y: 20, button: 'left', clickCount: 1 } as const
+  await hands.send('Input.dispatchMouseEvent', { type: 'mousePressed', ...press })
+  await hands.send('Input.dispatchMouseEvent', { type: 'mouseReleased', ...press })
+  // The keyboard follows the press.
+  await sleep(300)
+  await tab.evaluate(`field.value = ''; field.focus(); seen = []
+    for (const type of ['blur', 'compositionend']) field.addEventListener(type, () => seen.push(type))`)
+  await hands.send('Input.imeSetComposition', { text: 'に', selectionStart: 1, selectionEnd: 1 })
+  // Longer than the pause after which the keyboard is lent.
+  await sleep(800)
+  const program = typeAsProgram(other, 'ab')
+  await sleep(800)
+  expect(await tab.evaluate('seen')).toEqual([])
+  await hands.send('Input.insertText', { text: '日本' })
+  await program
+  expect(await tab.evaluate('field.value')).toBe('日本')
+  expect(await other.evaluate('field.value')).toBe('ab')
+})

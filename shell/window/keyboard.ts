@@ -194,6 +194,7 @@ export function createKeyboard(page: HostPage, main: InnerView): Keyboard {
     leave(view) {
       if (owner !== view) return
       owner = main
+      isComposing = false
       page.tell('focusView', main.id)
     },
     hear(view, report) {
