@@ -34,10 +34,10 @@ const NODE = {
 /** The programs that run on people's machines. The built stand-ins stay out. */
 const PROGRAMS = ['main.js', 'coding-pty-host.js', 'brisel-server.js', 'document-reader.js']
 
-/** It draws pages of PDF files, of which the server reads the text alone. */
+/** It draws pages of PDF files, of which the server reads the text and the pictures alone. */
 const CANVAS = '@napi-rs/canvas'
 const PDF_PARTS =
-  /^(package\.json|LICENSE|cmaps|standard_fonts|legacy|legacy\/build|legacy\/build\/pdf(\.worker)?\.mjs|(cmaps|standard_fonts)\/.*)?$/
+  /^(package\.json|LICENSE|cmaps|standard_fonts|wasm|legacy|legacy\/build|legacy\/build\/pdf(\.worker)?\.mjs|(cmaps|standard_fonts|wasm)\/.*)?$/
 
 const tree = join(root, 'dist/package')
 const app = join(tree, 'usr/lib', NAME, 'packed')

@@ -1,10 +1,12 @@
 import { execFile } from 'node:child_process'
 import { readFile } from 'node:fs/promises'
 import { promisify } from 'node:util'
+import { asList, asRecord, asText, parseJson } from '../../shared/json'
 import { readDocumentText, shortened } from './document-text'
 import type { DocumentText } from './document-text'
-import { readDocument } from './documents'
+import { readDocument, readScan } from './documents'
 import type { ReadingRules } from './documents'
+import type { Scan } from './scanned-pdf'
 
 /**
  * Documents come from anywhere, and one can be made to take all the time and memory that it gets. So each
@@ -27,20 +29,32 @@ export async function readDocumentApart(
   rules: ReadingRules,
 ): Promise<DocumentText | null> {
   const { most, locale } = rules
-  const reader = program
-  if (reader === null) {
+  if (program === null) {
     const read = await readDocument(await readFile(path), rules)
     return read && shortened(read, most)
   }
-  return inTurn(async () => {
+  return readDocumentText(await runReader(program, [path, String(most), locale]))
+}
+
+/** The pages of a scan, as pictures. */
+export async function readScanApart(path: string): Promise<Scan> {
+  if (program === null) return readScan(await readFile(path))
+  const { pages, count } = asRecord(parseJson(await runReader(program, [path])))
+  return {
+    pages: asList(pages).map((page) => Buffer.from(asText(page), 'base64')),
+    count: Number(count),
+  }
+}
+
+const runReader = (reader: string, given: readonly string[]): Promise<string> =>
+  inTurn(async () => {
     const { stdout } = await promisify(execFile)(
       process.execPath,
-      [`--max-old-space-size=${MOST_MEMORY_MB}`, reader, path, String(most), locale],
+      [`--max-old-space-size=${MOST_MEMORY_MB}`, reader, ...given],
       { timeout: MOST_MS, killSignal: 'SIGKILL', maxBuffer: MOST_OUTPUT_BYTES, windowsHide: true },
     )
-    return readDocumentText(stdout)
+    return stdout
   })
-}
 
 /** A long task has many documents. One that hangs holds up a part of the others at most. */
 const lanes: Promise<unknown>[] = [Promise.resolve(), Promise.resolve(), Promise.resolve()]

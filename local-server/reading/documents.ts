@@ -6,6 +6,7 @@ import { beside, shortened, wholeText } from './document-text'
 import type { DocumentText } from './document-text'
 import { heldText } from './held-files'
 import type { HeldFile } from './held-files'
+import type { Scan } from './scanned-pdf'
 
 export interface ReadingRules {
   /** The most characters that are wanted. */
@@ -53,6 +54,15 @@ export async function readDocument(
   return openPackage(bytes) ?? readArchive(bytes, held)
 }
 
+const MOST_PAGES = 10
+/** Models see no more of a larger one. */
+const LONGEST_SIDE = 1568
+
+export async function readScan(bytes: Buffer): Promise<Scan> {
+  const { scannedPages } = await import('./scanned-pdf')
+  return scannedPages(bytes, MOST_PAGES, LONGEST_SIDE)
+}
+
 async function readHeld(bytes: Buffer, rules: ReadingRules, depth: number) {
   if (depth > DEEPEST) return null
   const read = isDocument(bytes)
@@ -82,7 +92,7 @@ export const isDocument = (bytes: Buffer): boolean =>
   isCompound(bytes) ||
   isMail(bytes)
 
-const isPdf = (bytes: Buffer) => bytes.subarray(0, 1024).includes('%PDF-')
+export const isPdf = (bytes: Buffer) => bytes.subarray(0, 1024).includes('%PDF-')
 const isPacked = (bytes: Buffer) => bytes.toString('latin1', 0, 3) === '\x1F\x8B\x08'
 const isCompound = (bytes: Buffer) => bytes.toString('latin1', 0, 4) === '\xD0\xCF\x11\xE0'
 

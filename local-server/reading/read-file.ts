@@ -1,10 +1,11 @@
 import { open, readFile, stat } from 'node:fs/promises'
 import type { SupportedLocale } from '../../shared/i18n/locales'
 import { orIfMissing } from '../../node/files'
-import { readDocumentApart } from './apart'
+import { readDocumentApart, readScanApart } from './apart'
 import { shortened, wholeText } from './document-text'
 import type { DocumentText } from './document-text'
 import { isDocument, plainText } from './documents'
+import type { Scan } from './scanned-pdf'
 import { withoutData } from './without-data'
 
 /** What can be said of a file in words. */
@@ -27,15 +28,27 @@ const kept = new Map<string, Promise<Reading>>()
 export async function readAsText(path: string, locale: SupportedLocale): Promise<Reading> {
   const info = await orIfMissing(stat(path), null)
   if (!info?.isFile()) return { kind: 'missing' }
-  const state = [path, info.mtimeMs, info.size, locale].join(' ')
-  const reading =
-    kept.get(state) ?? (info.size > MOST_BYTES ? readStart(path, locale) : readWhole(path, locale))
-  kept.delete(state)
-  kept.set(state, reading)
-  const [oldest = ''] = kept.keys()
-  if (kept.size > MOST_KEPT) kept.delete(oldest)
+  const read = info.size > MOST_BYTES ? readStart : readWhole
+  return remembered(kept, [path, info.mtimeMs, info.size, locale].join(' '), () =>
+    read(path, locale),
+  )
+}
+
+function remembered<T>(all: Map<string, Promise<T>>, state: string, read: () => Promise<T>) {
+  const reading = all.get(state) ?? read()
+  all.delete(state)
+  all.set(state, reading)
+  const [oldest = ''] = all.keys()
+  if (all.size > MOST_KEPT) all.delete(oldest)
   return reading
 }
+
+const scans = new Map<string, Promise<Scan>>()
+const NO_SCAN: Scan = { pages: [], count: 0 }
+
+/** The pages of an attached PDF without a text. What is attached never changes. */
+export const readScannedPages = (path: string): Promise<Scan> =>
+  remembered(scans, path, () => readScanApart(path).catch(() => NO_SCAN))
 
 async function readWhole(path: string, locale: SupportedLocale): Promise<Reading> {
   // A damaged file, or one with a password, has no text for us.

@@ -4,12 +4,13 @@ import { pagesOf, pictureForModel } from '../../office/picture'
 import type { Picture } from '../../office/picture'
 import type { AttachedFile, Stage, Task } from '../agent'
 import { wholeText } from '../../reading/document-text'
-import { readAttached } from '../../reading/read-file'
+import { isPdf } from '../../reading/documents'
+import { readAttached, readScannedPages } from '../../reading/read-file'
 import type { Image } from '../../models/model'
 
 /** The sides of pictures, in pixels: models see no more of a larger one, and refuse very large ones. */
 export const LONGEST_SIDE = 1568
-const LONGEST_EARLIER_SIDE = 768
+export const LONGEST_EARLIER_SIDE = 768
 /** A file of an earlier message that is longer is sent once, and looked up after that. */
 const LONGEST_REPEATED = 4000
 
@@ -29,9 +30,8 @@ export async function attachedIn(
   files: readonly AttachedFile[],
   task: Task,
   stage: Stage,
-  isEarlier: boolean,
+  { isEarlier, longest }: { readonly isEarlier: boolean; readonly longest: number },
 ): Promise<Attached> {
-  const longest = isEarlier ? LONGEST_EARLIER_SIDE : LONGEST_SIDE
   const shown = await Promise.all(files.map((file) => shownOf(file, longest, task, stage)))
   const written = shown.filter(({ text }) => text !== '')
   const isLong = ({ text }: LongFile) => isEarlier && text.length > LONGEST_REPEATED
@@ -70,12 +70,22 @@ async function shownOf(
   if (reading.kind === 'text') {
     if (reading.isCut) stage.notice('cutShort', [name])
     const rest = reading.isCut ? '\n[The rest of this file is left out.]' : ''
-    return { name, text: `The file ${name}:\n${fenced(wholeText(reading))}${rest}`, images: [] }
+    const text = `The file ${name}:\n${fenced(wholeText(reading))}${rest}`
+    const scan = isStamped(reading.text) ? await asPicture() : null
+    return scan ? { ...scan, text: `${text}\n\n${scan.text}` } : { name, text, images: [] }
   }
   const picture = isImage(file) || isScan(file) ? null : await asPicture()
   if (picture) return picture
   stage.notice('unreadable', [name])
   return { name, text: `[${name} cannot be read as text. The person knows.]`, images: [] }
+}
+
+const LONGEST_STAMP = 200
+
+/** Of a scan, there may be only a stamp or an answer to read on each page. */
+function isStamped(text: string): boolean {
+  const pages = text.match(/^\[Page \d+\]$/gm)?.length ?? 0
+  return text.length < pages * LONGEST_STAMP
 }
 
 export const isImage = ({ mime }: Pick<AttachedFile, 'mime'>) =>
@@ -92,19 +102,23 @@ async function picturesOf(
   stage: Stage,
 ): Promise<Shown | null> {
   const bytes = await orIfMissing(readFile(path), null)
-  const count = bytes ? await pagesOf(bytes) : 0
-  if (!bytes || count === 0) return null
-  const pages = await Promise.all(
-    Array.from({ length: Math.min(count, MOST_PAGES) }, (_, page) =>
-      pictureForModel(bytes, longest, page),
-    ),
+  if (!bytes) return null
+  const { pages, count } = isPdf(bytes) ? await readScannedPages(path) : await pagesIn(bytes)
+  const pictures = await Promise.all(
+    pages.map((page, at) => pictureForModel(page, longest, page === bytes ? at : 0)),
   )
-  const images = pages.filter((page) => page !== null).map(asImage)
+  const images = pictures.filter((page) => page !== null).map(asImage)
   if (images.length === 0) return null
-  if (count === 1) return { name, text: '', images }
+  if (count === 1 && !isPdf(bytes)) return { name, text: '', images }
   if (images.length < count) stage.notice('cutShort', [name])
   const shown = images.length < count ? `first ${images.length} of its ${count} pages` : 'pages'
   return { name, text: `[The ${shown} of ${name} are attached as pictures.]`, images }
+}
+
+/** Each page of such a picture is found in the whole of it. */
+async function pagesIn(bytes: Buffer) {
+  const count = await pagesOf(bytes)
+  return { pages: Array.from({ length: Math.min(count, MOST_PAGES) }, () => bytes), count }
 }
 
 const asImage = ({ type, bytes }: Picture): Image => ({

@@ -3,7 +3,7 @@ import type { HistoryEntry, Stage, Task } from '../agent'
 import { whatIsLookedAt } from '../../docs/for-agent'
 import type { Tool } from '../tools/tool'
 import { appGuide } from './app-guide'
-import { attachedIn } from './attached'
+import { attachedIn, LONGEST_EARLIER_SIDE, LONGEST_SIDE } from './attached'
 import type { LongFile } from './attached'
 import { readMadeFiles, toldOfFiles, type MadeFile } from './made-files'
 import type { Image, ModelMessage } from '../../models/model'
@@ -82,10 +82,16 @@ export async function openBrief(task: Task, stage: Stage, tools: readonly Tool[]
     ...earlier,
     { role: 'user', content: input, attachments },
   ]
+  // What comes next is mostly about these, and no tool shows a picture again.
+  const latestFiles = entries.findLastIndex((entry) => entry.attachments.length > 0)
   const said = await Promise.all(
     entries.map(async (entry, at): Promise<Said> => {
       const isEarlier = at < entries.length - 1
-      const { texts, ...others } = await attachedIn(entry.attachments, task, stage, isEarlier)
+      const longest = at === latestFiles ? LONGEST_SIDE : LONGEST_EARLIER_SIDE
+      const { texts, ...others } = await attachedIn(entry.attachments, task, stage, {
+        isEarlier,
+        longest,
+      })
       const text = [entry.content, ...texts].filter((part) => part !== '').join('\n\n')
       return { role: entry.role, text, ...others }
     }),
