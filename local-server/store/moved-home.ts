@@ -24,16 +24,16 @@ export async function followMove(root: string): Promise<void> {
   const projects = join(state, 'projects.json')
   const former = formerRoot(root, readJsonFile(projects))
   if (former === null) return
+  const { from, now } = wayFrom(former, root)
+  const follow = (text: string) => withPaths(text, from, now)
   try {
-    const { from, now } = wayFrom(former, root)
-    // The projects tell where the home lay. They go last, so that a start that is cut off begins anew.
-    const others = (await recordsIn(state)).filter((file) => file !== projects)
-    for (const file of [...others, projects])
-      await followIn(file, (text) => withPaths(text, from, now))
+    for (const file of await recordsIn(state)) if (file !== projects) await followIn(file, follow)
     await reconnectCopies(join(state, 'coding'), now)
   } catch (error) {
-    console.error(`What was made in ${former} is not found in ${root} yet:`, error)
+    console.error(`Not all that was made in ${former} is found in ${root}:`, error)
   }
+  // They tell where the home lay, and go last, so that a start that is cut off begins anew.
+  await followIn(projects, follow)
 }
 
 /** One that is damaged, or longer than a text can be, keeps no others from being found. */
