@@ -2,7 +2,7 @@ import { empty, json } from '../../../node/http/replies'
 import type { Coding } from '../../coding/coding'
 import { cautiousLook } from '../../workbench/git/cautious'
 import { askGit } from '../../workbench/git/git'
-import { changesIn, inspect } from '../../workbench/git/inspect'
+import { AS_LIST, changesIn, inspect } from '../../workbench/git/inspect'
 import { branchesIn, pathOf, resolveResource, resourcesOf } from '../../coding/projects'
 import type { Resource } from '../../coding/projects'
 import { Refusal } from '../../workbench/refusal'
@@ -131,7 +131,7 @@ async function statusOf(resource: Resource) {
 
 async function changedNames(path: string) {
   const { env, flags } = await cautiousLook(path)
-  const how = ['--porcelain', '--no-renames', '-z', ...flags, '--', '.']
+  const how = [...AS_LIST, '--no-renames', ...flags, '--', '.']
   const lines = (await askGit(path, ['status', ...how], { env })) ?? ''
   return lines
     .split('\0')

@@ -31,9 +31,7 @@ export async function inspect(path: string): Promise<Inspection> {
   const [branch, revision, changes] = await Promise.all([
     askGit(path, ['symbolic-ref', '--short', '-q', 'HEAD'], { env }),
     askGit(path, ['rev-parse', '-q', '--verify', 'HEAD'], { env }),
-    askGit(path, ['status', '--porcelain', '-z', ...flags, ...NO_SUBMODULES, ...NEW_FILES], {
-      env,
-    }),
+    askGit(path, ['status', ...AS_LIST, ...flags, ...NO_SUBMODULES, ...NEW_FILES], { env }),
   ])
   return {
     ...known,
@@ -43,6 +41,9 @@ export async function inspect(path: string): Promise<Inspection> {
     dirty: Boolean(changes),
   }
 }
+
+/** Some have told git not to name new files. A task's work can be all new. */
+export const AS_LIST = ['--porcelain', '-z', '--untracked-files=normal']
 
 /** No commit here takes up what is new in them. */
 const NO_SUBMODULES = ['--ignore-submodules=all']
