@@ -3,6 +3,7 @@ import { existsSync } from 'node:fs'
 import { basename, dirname, resolve } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { parseRecord, readText } from '../../shared/json'
+import { findBrowser } from '../browser/find-browser.mjs'
 import { awayFromStrangers, personsEnvironment, powerShellArguments, run } from './run'
 
 /** A program that still runs by then has taken the address; it may run as long as its window. */
@@ -36,9 +37,15 @@ function addressInTrial(address: string): string {
 
 /** Hands an address to the program that the person chose for it. */
 export async function openExternal(url: string): Promise<void> {
-  const problem = await open(addressInTrial(url))
-  if (problem) throw new Error(problem)
+  const address = addressInTrial(url)
+  const problem = await open(address)
+  // Not every system has the tool that knows which browser. Ours is the person's, too.
+  const isWithoutTool = problem === isMissing('xdg-open') && /^https?:/.test(address)
+  const left = isWithoutTool ? await start([findBrowser(), address], address) : problem
+  if (left) throw new Error(left)
 }
+
+const isMissing = (command: string) => `${command} is not installed`
 
 /** Empty text on success, else what went wrong. */
 export async function openPath(path: string): Promise<string> {
@@ -54,8 +61,14 @@ export async function showInFolder(path: string): Promise<void> {
   else if (!(await selectInFileManager(full))) await openPath(dirname(full))
 }
 
-function open(target: string, name = target): Promise<string> {
-  const [command = '', ...args] = openers[process.platform]?.(target) ?? ['xdg-open', target]
+const open = (target: string, name = target): Promise<string> =>
+  start(openers[process.platform]?.(target) ?? ['xdg-open', target], target, name)
+
+function start(
+  [command = '', ...args]: readonly string[],
+  target: string,
+  name = target,
+): Promise<string> {
   return new Promise((done) => {
     const child = spawn(command, args, {
       ...awayFromStrangers,
@@ -68,7 +81,7 @@ function open(target: string, name = target): Promise<string> {
     const taken = setTimeout(() => done(''), takenMs)
     child.on('error', () => {
       clearTimeout(taken)
-      done(`${command} is not installed`)
+      done(isMissing(command))
     })
     child.on('exit', (code) => {
       clearTimeout(taken)

@@ -49,9 +49,13 @@ describe.skipIf(process.platform !== 'linux')('what a Linux desktop does for us'
   })
 
   it('opens addresses and files as they stand, and says what failed', async () => {
-    await expect(openExternal('https://example.org')).rejects.toThrow('not installed')
-    install('xdg-open', '')
+    await expect(openExternal('mailto:ann@example.org')).rejects.toThrow('not installed')
+    vi.stubEnv('BRISEL_BROWSER', '')
+    install('chromium', '')
     const address = 'https://example.org/?a=$(touch x)&b=`id`;c'
+    await openExternal(address)
+    expect(asked()).toBe(`${address}|`)
+    install('xdg-open', '')
     await openExternal(address)
     expect(asked()).toBe(`${address}|`)
     expect(await openPath(folder)).toBe('')
