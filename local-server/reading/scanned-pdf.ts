@@ -27,13 +27,18 @@ interface Drawn {
   readonly shade: number | null
 }
 
+/** The first pages are better than none, which is what is left when the reader is ended. */
+const MOST_MS = 10_000
+
 /** The pages of a scan, as pictures. Nothing for a page that is none. */
 export async function scannedPages(bytes: Buffer, most: number, longest: number): Promise<Scan> {
   const loading = openPdf(bytes)
   try {
     const pdf = await loading.promise
     const pages: Buffer[] = []
+    const end = performance.now() + MOST_MS
     for (let number = 1; number <= Math.min(pdf.numPages, most); number += 1) {
+      if (performance.now() > end) break
       const page = await pdf.getPage(number)
       const picture = await pictureOfPage(page, longest)
       if (picture) pages.push(picture)
@@ -122,12 +127,12 @@ async function placed(
   const height = Math.min(paper.height - top, Math.ceil(Math.abs(b) + Math.abs(d)))
   if (width < 1 || height < 1) return []
   const { data, raw } = spread(pixels, shade)
-  const input = await sharp(data, { raw })
+  const { data: input, info } = await sharp(data, { raw })
     .rotate(turned)
     .resize({ width, height, fit: 'fill' })
-    .png()
-    .toBuffer()
-  return [{ input, left, top }]
+    .raw()
+    .toBuffer({ resolveWithObject: true })
+  return [{ input, raw: info, left, top }]
 }
 
 /** Bits become bytes. A stencil is filled where it has none. */
