@@ -196,6 +196,11 @@ test('people write in a page as in a text, and the page holds still', async () =
   )
   expect(source).toBe(SLIDES.replace('to read', 'to read!<br>More'))
 
+  for (const key of ['Control+a', 'Control+c', 'ArrowRight', 'Control+v'])
+    await page.keyboard.press(key)
+  const pasted = `${html}Some words to read!<br>More`
+  await expect.poll(() => last('change')).toMatchObject({ html: pasted })
+
   await page.keyboard.press('Escape')
   expect(await frame.locator('#text').innerHTML()).toBe('Some <b>words</b> to read')
   await expect.poll(() => last('cancel')).toMatchObject({ elementId: changed?.['elementId'] })

@@ -2,6 +2,7 @@
  * Lets people write in a page where they read it. It is the page's first script, so that its listeners
  * run ahead of the page's own, and the page never learns the token that its messages carry.
  */
+import { escapeHtml } from '../../../shared/escape-html'
 import { isRecord } from '../../../shared/json'
 import type { ViewRecord } from '../../../shared/preview-view'
 import { recordView } from './recorder'
@@ -189,8 +190,12 @@ function listen(): void {
     if (!isInActive(event)) return
     event.preventDefault()
     event.stopImmediatePropagation()
-    const text = event.clipboardData?.getData('text/plain')
-    if (text) document.execCommand('insertText', false, text)
+    const text = event.clipboardData?.getData('text/plain').replace(/[\r\n]+$/, '') ?? ''
+    const lines = text.split(/\r?\n/)
+    // The browser would begin a block for each line, and no text of a page may hold one.
+    if (lines.length > 1)
+      document.execCommand('insertHTML', false, lines.map(escapeHtml).join('<br>'))
+    else if (text) document.execCommand('insertText', false, text)
     tellChange()
   }
   document.addEventListener('paste', paste, true)
