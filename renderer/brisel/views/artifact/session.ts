@@ -19,7 +19,6 @@ import { createPublishController, type PublishController } from '../../state/pub
 import { createPublishStats, type StatsController } from '../../state/publishing/stats'
 import { onArtifactChange, reloadArtifacts } from '../../state/data/artifacts'
 import { refreshSettledConversation } from '../../state/data/history'
-import { offerForChecks } from '../../state/data/page-checks'
 import { openArtifactChat, type ArtifactChat } from '../../state/artifacts/artifact-chat'
 import { newTaskPicks } from '../../state/store/composer'
 import { notePageProblems } from '../../state/store/page-problems'
@@ -105,7 +104,6 @@ export function createViewerSession(opened: OpenedArtifact): ViewerSession {
           }),
         ),
         onArtifactChange(artifact, () => void workspace.catchUp()),
-        artifact.slug ? offerForChecks(artifact.slug, loading.check) : () => {},
         suggestions.begin(),
         publication.begin(),
         publishReview.begin(),

@@ -1,3 +1,4 @@
+import { useEffect } from 'react'
 import { useTexts } from '../../../../lib/i18n'
 import { useStore } from '../../../../lib/store'
 import { useArtifactPreview } from '../../../components/artifact/artifact-preview'
@@ -11,6 +12,7 @@ import {
 } from '../../../lib/artifacts/artifact-kinds'
 import { useLiveAppsEnabled } from '../../../lib/feature-flags'
 import { fetchAuthResource } from '../../../state/auth-files'
+import { offerForChecks } from '../../../state/data/page-checks'
 import { useArtifactActions } from '../actions'
 import { useSession } from '../session'
 import { CommentsToolbar } from '../review/CommentsLayer'
@@ -33,6 +35,9 @@ export function Stage({ artifact, isEditing }: StageProps & { readonly isEditing
   const hasComments = useStore(layers.shown) === 'comments' && isHtmlArtifact(artifact)
   const isRunning = useLiveAppsEnabled() && isLiveApp(artifact)
   const version = `${artifact.mtime ?? 0}.${useStore(loading.count)}`
+  const { slug } = artifact
+  // The agent would wait in vain for a page that has left the screen: its session lasts longer.
+  useEffect(() => (slug ? offerForChecks(slug, loading.check) : undefined), [slug, loading])
   return (
     <div className="artifact-review-stage">
       <div className="stage-shown" inert={isEditing}>
