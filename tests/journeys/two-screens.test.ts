@@ -30,7 +30,7 @@ test('a task goes on, waits and goes on both screens alike', async () => {
   await composer(phone).fill('And butter')
   await desk.getByRole('button', { name: 'Task menu: Rye for Monday' }).click()
   await desk.getByRole('menuitem', { name: 'Delete' }).click()
-  await desk.getByRole('button', { name: 'Delete', exact: true }).click()
+  await desk.locator('.btn.danger-solid').click()
   await phone.getByText('deleted on another screen').waitFor()
   expect(await composer(phone).inputValue()).toBe('And butter')
 })

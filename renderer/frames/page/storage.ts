@@ -94,14 +94,24 @@ function watchListeners(): () => boolean {
   return () => isHeard || window.onstorage !== null
 }
 
+const AT_WORK_FOR_MS = 1000
+
+/** What was left on another screen has the focus there for hours. */
+function isAtWork(): boolean {
+  if (!document.hasFocus()) return false
+  const field = document.activeElement
+  const isField = field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement
+  return navigator.userActivation.isActive || (isField && field.value !== field.defaultValue)
+}
+
 /**
  * Another view wrote something that this one, which read it when it began, would write over. So it
- * begins anew, unless somebody is at work in it.
+ * begins anew, once nobody is at work in it.
  */
 function renew(): void {
-  // A page without an address cannot be fetched again.
-  if (location.protocol === 'about:') return
-  if (document.hasFocus()) addEventListener('blur', renew, { once: true })
+  // What was only written into a frame cannot be had again.
+  if (location.href === 'about:blank') return
+  if (isAtWork()) setTimeout(renew, AT_WORK_FOR_MS)
   else location.reload()
 }
 

@@ -41,9 +41,16 @@ type Tell = (changes: readonly KeptChange[], isByPerson: boolean) => void
 interface Memory extends PageMemory {
   /** Takes over what the server has, unless newer things are here. */
   readonly refresh: (content: KeptContent) => void
+  /** Shows what was entered on another screen since. */
+  readonly lookAgain: () => Promise<void>
 }
 
-function createMemory(save: (changes: readonly KeptChange[]) => Promise<void>): Memory {
+interface Place {
+  readonly load: () => Promise<KeptContent>
+  readonly save: (changes: readonly KeptChange[]) => Promise<void>
+}
+
+function createMemory({ load, save }: Place): Memory {
   const views = new Set<Tell>()
   const unsaved = new Map<string, string | null>()
   let content: KeptContent = new Map()
@@ -83,6 +90,19 @@ function createMemory(save: (changes: readonly KeptChange[]) => Promise<void>): 
     frameName: () => frameNameOf({ local: content, session: new Map() }),
     refresh(known) {
       if (views.size === 0 && unsaved.size === 0 && !saving) content = known
+    },
+    async lookAgain() {
+      if (views.size === 0) return
+      await saving
+      const before = content
+      const known = await load()
+      // What was entered here meanwhile is newer, and its save leads here again.
+      if (content !== before || saving) return
+      const changes = [...new Set([...before.keys(), ...known.keys()])]
+        .filter((name) => before.get(name) !== known.get(name))
+        .map((name) => [name, known.get(name) ?? null] as const)
+      content = known
+      if (changes.length > 0) for (const view of views) view(changes, true)
     },
     follow(frame, isOnlyShown) {
       /** What was written elsewhere while the page was still on its way. */
@@ -133,6 +153,10 @@ function createMemory(save: (changes: readonly KeptChange[]) => Promise<void>): 
 
 const memories = new Map<string, Memory>()
 
+export async function readPageMemoriesAgain(): Promise<void> {
+  await Promise.allSettled([...memories.values()].map(({ lookAgain }) => lookAgain()))
+}
+
 /** Null for a page that the server keeps nothing for. */
 export async function openPageMemory(artifact: ArtifactRecord): Promise<PageMemory | null> {
   const id = artifactUuid(artifact)
@@ -143,7 +167,11 @@ export async function openPageMemory(artifact: ArtifactRecord): Promise<PageMemo
     throw error
   })
   if (!content) return null
-  const memory = memories.get(id) ?? createMemory((changes) => changePageContent(artifact, changes))
+  const place: Place = {
+    load: () => fetchPageContent(artifact),
+    save: (changes) => changePageContent(artifact, changes),
+  }
+  const memory = memories.get(id) ?? createMemory(place)
   memories.set(id, memory)
   memory.refresh(content)
   return memory

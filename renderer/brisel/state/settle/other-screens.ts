@@ -10,6 +10,7 @@ import { host } from '../../../platform/host'
 import { fetchChangeMarks, type ChangeMarks } from '../../api/changes'
 import { fetchConversationStatus, fetchSessions } from '../../api/conversations'
 import type { TaskRecord } from '../../lib/turn/types'
+import { readPageMemoriesAgain } from '../artifacts/page-memory'
 import { reloadArtifacts } from '../data/artifacts'
 import { refreshSettledConversation } from '../data/history'
 import { reloadPins } from '../data/pins'
@@ -36,6 +37,7 @@ const READ_AGAIN: readonly (readonly [string, () => Promise<void>])[] = [
   ['pins', reloadPins],
   ['projects', reloadProjects],
   ['artifacts', reloadArtifacts],
+  ['entries', readPageMemoriesAgain],
   ['schedules', reloadSchedules],
   ['settings', reloadSettings],
 ]
@@ -44,16 +46,24 @@ const READ_AGAIN: readonly (readonly [string, () => Promise<void>])[] = [
 export function watchOtherScreens(): () => void {
   if (!host.isWeb) return () => undefined
   let known: ChangeMarks | null = null
+  let shown: string | undefined
   let isLooking = false
   const look = async () => {
     if (isLooking || !isWindowVisible() || !isServerOnline.get()) return
     isLooking = true
-    const marks = await fetchChangeMarks(taskInView()?.id)
+    const task = taskInView()?.id
+    const marks = await fetchChangeMarks(task)
     if (marks === 'unsupported') return end()
     if (marks) {
-      const changed = READ_AGAIN.filter(([name]) => known?.get(name) !== marks.get(name))
-      if (known) await Promise.allSettled(changed.map(([, read]) => read()))
+      // Whoever opens a task has just read its messages.
+      const isNews = (name: string) => name !== 'messages' || task === shown
+      const changed = READ_AGAIN.filter(
+        ([name]) => known?.get(name) !== marks.get(name) && isNews(name),
+      )
+      // After a sleep, an answer may never come: the next look doesn't wait for it.
+      if (known) void Promise.allSettled(changed.map(([, read]) => read()))
       known = marks
+      shown = task
     }
     isLooking = false
   }
