@@ -2,6 +2,7 @@
 import { watchCopies } from '../../lib/look/copies'
 import { watchLeastType } from '../../lib/look/least-type'
 import { isWindowVisible } from '../../lib/page/window-visibility'
+import { host } from '../../platform/host'
 import { watchSso } from './account/sso'
 import { watchDrafts } from '../../lib/drafts/composer-drafts'
 import { endAll } from '../../lib/end-all'
@@ -26,7 +27,6 @@ import { watchBlockedModels } from './account/blocked-models'
 import { watchBranding } from './data/branding'
 import { reloadConnections, watchPendingConnections, watchSignIns } from './data/connections'
 import { watchInFlight } from './settle/in-flight'
-import { watchOtherScreens } from './settle/other-screens'
 import { watchServer } from './data/local-server'
 import { watchMissingModels } from './data/missing-models'
 import { watchMissingParts } from './data/missing-parts'
@@ -45,6 +45,13 @@ import { watchKeepAwake, watchSchedules } from './schedules/watch'
 import { watchSettings } from './data/settings'
 import { watchUsage } from './account/account-usage'
 import { watchCalls } from './voice/start'
+
+/** The desktop's server has no other page than its own. */
+function watchOtherScreens(): () => void {
+  if (!host.isWeb) return () => undefined
+  const end = import('./settle/other-screens').then((part) => part.followOtherScreens())
+  return () => void end.then((endNow) => endNow())
+}
 
 /** Each begins something, and gives back how to end it. */
 const watchers: readonly (() => () => void)[] = [

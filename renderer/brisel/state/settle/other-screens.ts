@@ -1,12 +1,11 @@
 /**
  * Somebody has the hosted page open on several screens. What they do on one shows on the others a moment
- * later. The desktop's server has no other page than its own.
+ * later.
  */
 import { endAll } from '../../../lib/end-all'
 import { sharedTranslator } from '../../../lib/i18n'
 import { onEvent } from '../../../lib/page/on-event'
 import { isWindowVisible, onWindowVisibilityChange } from '../../../lib/page/window-visibility'
-import { host } from '../../../platform/host'
 import { fetchChangeMarks, type ChangeMarks } from '../../api/changes'
 import { fetchConversationStatus, fetchSessions } from '../../api/conversations'
 import type { TaskRecord } from '../../lib/turn/types'
@@ -42,9 +41,8 @@ const READ_AGAIN: readonly (readonly [string, () => Promise<void>])[] = [
   ['settings', reloadSettings],
 ]
 
-/** Begins when the App mounts. Gives back how to end it. */
-export function watchOtherScreens(): () => void {
-  if (!host.isWeb) return () => undefined
+/** Gives back how to end it. */
+export function followOtherScreens(): () => void {
   let known: ChangeMarks | null = null
   let shown: string | undefined
   let isLooking = false
