@@ -49,7 +49,7 @@ import { watchCalls } from './voice/start'
 /** The desktop's server has no other page than its own. */
 function watchOtherScreens(): () => void {
   if (!host.isWeb) return () => undefined
-  const end = import('./settle/other-screens').then((part) => part.followOtherScreens())
+  const end = import('./actions/other-screens').then((part) => part.followOtherScreens())
   return () => void end.then((endNow) => endNow())
 }
 

@@ -23,10 +23,10 @@ import { taskInView } from '../store/shown-conversation'
 import { dropTasks, findTask, markDeleted, receiveServerTasks, tasks } from '../store/tasks'
 import { notify } from '../store/toasts'
 import { isBusy, isRunning, workOf } from '../store/work'
-import { forgetTask, leaveTask } from './delete-task'
-import { pollInFlight } from './in-flight'
-import { moveToNewTask } from './left-behind'
-import { returnToComposer } from './redirect'
+import { forgetTask, leaveTask } from '../settle/delete-task'
+import { pollInFlight } from '../settle/in-flight'
+import { moveToNewTask } from '../settle/left-behind'
+import { returnToComposer } from '../settle/redirect'
 
 const LOOK_EVERY_MS = 1500
 
