@@ -55,7 +55,8 @@ export default defineConfig({
   build: {
     outDir: '../dist/web',
     emptyOutDir: true,
-    target: 'chrome130',
+    // People open it in their own browser.
+    target: ['chrome130', 'firefox128', 'safari18'],
     chunkSizeWarningLimit: 2000,
   },
 })

@@ -3,6 +3,7 @@ import { useTexts } from '../../../lib/i18n'
 import {
   Button,
   Callout,
+  isComposing,
   Modal,
   ModalBody,
   ModalFooter,
@@ -86,7 +87,7 @@ export function useEnter(isActive: boolean, onConfirm: () => void): void {
   useEffect(() => {
     if (!isActive) return
     const onKeyDown = (event: KeyboardEvent) => {
-      if (event.key !== 'Enter' || event.isComposing) return
+      if (event.key !== 'Enter' || isComposing({ nativeEvent: event })) return
       if (event.repeat) event.preventDefault()
       else if (!(event.target instanceof Element && event.target.closest('button'))) confirm()
     }
