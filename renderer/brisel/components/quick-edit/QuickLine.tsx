@@ -11,7 +11,7 @@ import { observeSize } from '../../../lib/page/observe-size'
 import { onEvent } from '../../../lib/page/on-event'
 import { isMobileWindow } from '../../../lib/page/use-viewport-breakpoints'
 import { useStore } from '../../../lib/store'
-import { cx, IconButton, takeSendKey, useCloseOnFrameFocus } from '../../../ui'
+import { cx, IconButton, takeSendKey, useCloseOnFrameFocus, useTextHeight } from '../../../ui'
 import type { QuickEdits } from '../../state/artifacts/quick-edits'
 import { useComposerDraft } from '../chat/composer-draft'
 import { useCommentImages } from '../comments/use-comment-images'
@@ -49,6 +49,7 @@ export function QuickLine(props: QuickLineProps) {
   const [isAsking, setIsAsking] = useState(false)
   const frame = useRef<HTMLDivElement>(null)
   const field = useFieldFocus()
+  useTextHeight(field, text)
   const pictures = useCommentImages({ disabled: isAsking })
   const [isOpen, setIsOpen] = useFold(frame, isRunning, exchanges.length)
   useTellHeight(frame)

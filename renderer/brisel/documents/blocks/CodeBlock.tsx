@@ -1,6 +1,6 @@
 import { useId, useRef, useState, type KeyboardEvent } from 'react'
 import { useTexts } from '../../../lib/i18n'
-import { cx, IconButton, isComposing } from '../../../ui'
+import { cx, IconButton, isComposing, useTextHeight } from '../../../ui'
 import { useCopy } from '../../components/common/use-copy'
 import {
   CODE_FENCE_ALIASES,
@@ -103,6 +103,7 @@ export function CodeBlock(props: CodeBlockProps) {
   const { block, editable } = props
   const t = useTexts('docs')
   const { area, buffer, change, commit, composing } = useCodeBuffer(props)
+  useTextHeight(area, buffer)
   const colours = useRef<HTMLPreElement>(null)
   const [shownLanguage, setShownLanguage] = useState<string | null>(null)
   const language = shownLanguage ?? block.language

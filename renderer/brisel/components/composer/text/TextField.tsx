@@ -12,7 +12,7 @@ import {
   useRef,
 } from 'react'
 import { onEvent } from '../../../../lib/page/on-event'
-import { isComposing } from '../../../../ui'
+import { isComposing, useTextHeight } from '../../../../ui'
 import { actionOfKey, lineEnd, lineStart } from './composer-keys'
 import {
   type ComposerSegment,
@@ -69,6 +69,7 @@ export function TextField(props: OwnProps) {
   const { ref, text, place, menu, onInFence, placeholder } = props
   const { area, caret, setCaret, setIsFocused, insert } = place
   const { append, composing } = useAppending(place, props.onText)
+  useTextHeight(area, text)
 
   useImperativeHandle(ref, () => ({
     append,
