@@ -74,6 +74,8 @@ export class SpanMode {
   /** Once the selection lies in one block again, that block is edited as always. */
   private follow(): void {
     if (!this.isOn) return
+    // Firefox takes the focus off the block, and gives it to nobody.
+    if (document.activeElement === document.body) this.page.focus({ preventScroll: true })
     const selection = getSelection()
     const field = textFieldAround(selection?.anchorNode ?? null)
     const isDragging = this.dragFrom?.matches(':active') ?? false
