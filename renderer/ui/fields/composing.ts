@@ -1,11 +1,9 @@
 import type { KeyboardEvent, KeyboardEventHandler } from 'react'
+import { isOfInputMethod } from '../../../shared/input-method'
 
-/** The code of every key that an input method takes for itself. */
-const TAKEN_BY_INPUT_METHOD = 229
-
-/** Whether a key belongs to text that is still being composed, as when writing Japanese. */
+/** Whether a key belongs to text that is still being composed. */
 export const isComposing = ({ nativeEvent }: Pick<KeyboardEvent, 'nativeEvent'>): boolean =>
-  nativeEvent.isComposing || nativeEvent.keyCode === TAKEN_BY_INPUT_METHOD
+  isOfInputMethod(nativeEvent)
 
 /** Takes the Enter that sends a text, and answers whether it was one. With Shift it breaks the line. */
 export function takeSendKey(event: KeyboardEvent): boolean {

@@ -1,6 +1,6 @@
 /** The small frames in which comments are written and read in the page. */
 import { authorColour } from '../../../../shared/author-colour'
-import { isComposing } from '../../../ui/fields/composing'
+import { isOfInputMethod } from '../../../../shared/input-method'
 import { initialOf } from './author'
 import type { Comment, Said } from './wire'
 
@@ -54,7 +54,7 @@ export function writer(
   field.addEventListener('keydown', (event) => {
     event.stopPropagation()
     // The Enter that accepts a word of an input method belongs to that.
-    if (event.key !== 'Enter' || event.shiftKey || isComposing({ nativeEvent: event })) return
+    if (event.key !== 'Enter' || event.shiftKey || isOfInputMethod(event)) return
     event.preventDefault()
     post()
   })
