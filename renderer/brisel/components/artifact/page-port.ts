@@ -16,7 +16,7 @@ export interface CommentedPagePort extends PagePort {
 
 /** What is done in the person's name. No page does that by itself. */
 const NEEDS_PRESS = new Map([
-  ['vekko-preview', ['submit']],
+  ['vekko-preview', ['save', 'submit']],
   ['vekko-comments', 'create reply status edit delete edit-reply delete-reply'.split(' ')],
 ])
 const needsPress = ({ source, type }: JsonRecord): boolean =>
@@ -33,9 +33,10 @@ export function createPagePort(): CommentedPagePort {
   let frame: HTMLIFrameElement | null = null
   let isPressed = false
   let stopWatching = () => {}
-  /** Each press is good for one thing. */
-  const mayAct = () => {
-    const may = isPressed || !arePressesTold()
+  /** Each press is good for one thing, however long the page works on it. Several files can come at once. */
+  const mayAct = ({ type }: JsonRecord) => {
+    const isUsual = type === 'save' ? navigator.userActivation.isActive : !arePressesTold()
+    const may = isPressed || isUsual
     isPressed = false
     return may
   }
@@ -43,7 +44,7 @@ export function createPagePort(): CommentedPagePort {
     // Whoever sent it is known before its content is read, which may be very large.
     if (!frame || event.source !== frame.contentWindow) return
     const { data } = event
-    if (!isRecord(data) || (needsPress(data) && !mayAct())) return
+    if (!isRecord(data) || (needsPress(data) && !mayAct(data))) return
     if (data['source'] === 'vekko-preview') for (const listener of listeners) listener(data)
     if (data['source'] !== 'vekko-comments') return
     for (const listener of commentListeners) listener(data)

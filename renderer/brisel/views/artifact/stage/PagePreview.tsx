@@ -48,9 +48,8 @@ export function PagePreview(props: PagePreviewProps) {
   useEffect(
     () =>
       page.listen(({ type, name, file }) => {
-        // A page saves nothing by itself: somebody must have pressed it.
-        const isWanted = type === 'save' && navigator.userActivation.isActive
-        if (isWanted && file instanceof Blob) saveBlobAs(file, fileNameFromPath(asText(name)))
+        if (type !== 'save' || !(file instanceof Blob)) return
+        saveBlobAs(file, fileNameFromPath(asText(name)))
       }),
     [page],
   )
