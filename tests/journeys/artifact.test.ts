@@ -125,6 +125,16 @@ test('a page is rewritten by hand and by asking, compared, taken back, exported 
   })
 })
 
+/** For how long the agent was kept waiting for each check of its page. */
+const WATCH_CHECKS = `(() => {
+  const { fetch } = window
+  window.waited = []
+  window.fetch = (url, init) => {
+    if (String(url).includes('/artifacts/checks/')) window.waited.push(JSON.parse(init.body).ms)
+    return fetch(url, init)
+  }
+})()`
+
 test('a page that does not work tells so, and is mended on request', async () => {
   const { address, asked } = await startEditingModel()
   await journey('broken artifact', { isSetUp: true, ownModel: address }, async (app) => {
@@ -134,6 +144,15 @@ test('a page that does not work tells so, and is mended on request', async () =>
     await app.see('Draft · Revision 2')
     await app.notSee('Preview errors, 1')
     expect(asked.join()).toContain('countLoafs is not defined')
+
+    // Once it is closed, the agent doesn't wait for it to load.
+    await app.press('Escape')
+    await app.notSee('.artifact-viewer')
+    await app.evaluate(WATCH_CHECKS)
+    await app.click('#root textarea')
+    await app.type('Make bread.html: <h1>Rye</h1>')
+    await app.press('Enter')
+    await expect.poll(() => app.evaluate('window.waited')).toEqual([0])
   })
 })
 
