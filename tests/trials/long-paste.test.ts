@@ -25,8 +25,9 @@ const below = createBlock('paragraph', { id: 'here' })
 
 /** What stands below the block afterwards: each part goes right below it. */
 function pasted(markdown: string): readonly DocBlock[] {
-  const { ops = [] } = pasteLong(below, markdown, false) ?? {}
-  return ops.toReversed().flatMap((op) => {
+  const result = pasteLong(below, markdown, false)
+  if (!result) return blocksOf(markdown)
+  return result.ops.toReversed().flatMap((op) => {
     if (op.op !== 'insert') return []
     return 'blocks' in op ? op.blocks : blocksOf(op.markdown)
   })

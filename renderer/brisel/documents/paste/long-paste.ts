@@ -121,12 +121,27 @@ function readParts(markdown: string): readonly Part[] {
   return parts
 }
 
+const NUMBERED = /^\s*(\d+)([.)])\s/
+
+/**
+ * Whether a list begins with another number than 1, as "4. March" does. What becomes of it depends on all other
+ * lists, which only the server sees. Within a paragraph it is none.
+ */
+const hasLateList = (lines: readonly string[]): boolean =>
+  lines.some((line, at) => {
+    const [, number = '1', sign] = NUMBERED.exec(line) ?? []
+    const before = lines[at - 1] ?? ''
+    const isBeginning = /^(?:\s|$)/.test(before) || OTHER_START.test(before)
+    return number !== '1' && isBeginning && NUMBERED.exec(before)?.[2] !== sign
+  })
+
 /**
  * What thousands of lines become when they are pasted below a block, or in its place. They stand there at once,
  * but for those that only the server can read. Null where that is all of them, or they are few.
  */
 export function pasteLong({ id }: DocText, markdown: string, isEmpty: boolean): EditResult | null {
-  if (markdown.split('\n', LONG).length < LONG) return null
+  const lines = markdown.split(/\r\n?|\n/)
+  if (lines.length < LONG || hasLateList(lines)) return null
   const parts = readParts(markdown)
   const last = parts.findLast((part) => typeof part === 'object')?.at(-1)
   if (!last) return null
