@@ -71,15 +71,29 @@ export async function readProxySettings(
   const named = (name: string) => env[name] || env[name.toUpperCase()]
   const proxy = named(`${protocol}_proxy`) ?? named('all_proxy')
   if (proxy) return { proxy, direct: (named('no_proxy') ?? '').split(/[\s,]+/) }
-  const reader = systems[process.platform] ?? readGnomeSettings
-  return reader(protocol)
+  return systemSettings(protocol)
 }
 
-/** What a program of the system says. Nothing where there is none. */
+const FRESH_MS = 10_000
+const lately = new Map<Protocol, { settings: Promise<ProxySettings>; until: number }>()
+
+/** Up to four programs have to be started for it, and a working agent asks a model every few seconds. */
+function systemSettings(protocol: Protocol): Promise<ProxySettings> {
+  const known = lately.get(protocol)
+  if (known && performance.now() < known.until) return known.settings
+  const settings = (systems[process.platform] ?? readGnomeSettings)(protocol)
+  lately.set(protocol, { settings, until: performance.now() + FRESH_MS })
+  return settings
+}
+
+const MOST_MS = 3000
+
+/** What a program of the system says. Nothing where there is none, or where it hangs. */
 const wordsOf = (file: string, ...args: readonly string[]) =>
   new Promise<string>((resolve) => {
-    const options = { ...AWAY_FROM_STRANGERS, env: personsEnvironmentIn(process.env) }
-    execFile(file, args, options, (_, output) => resolve(output))
+    const env = personsEnvironmentIn(process.env)
+    const limit = { timeout: MOST_MS, killSignal: 'SIGKILL' } as const
+    execFile(file, args, { ...AWAY_FROM_STRANGERS, ...limit, env }, (_, output) => resolve(output))
   })
 
 const systems: Partial<Record<NodeJS.Platform, (protocol: Protocol) => Promise<ProxySettings>>> = {

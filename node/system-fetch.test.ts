@@ -1,5 +1,8 @@
+import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
 import { createServer } from 'node:http'
 import { type AddressInfo, connect } from 'node:net'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import {
   isCovered,
@@ -71,6 +74,24 @@ test.each([
 ])('the exception "%s" covers api.example.com: %s', (pattern, covered) => {
   expect(isCovered(new URL('https://api.example.com/'), pattern)).toBe(covered)
 })
+
+test.skipIf(process.platform !== 'linux')(
+  'the system is asked once for what is fetched in a row',
+  async () => {
+    const folder = await mkdtemp(join(tmpdir(), 'brisel-proxy-'))
+    onTestFinished(async () => {
+      vi.unstubAllEnvs()
+      await rm(folder, { recursive: true })
+    })
+    const says = `#!/bin/sh\necho >> ${folder}/asked\necho "'none'"`
+    await writeFile(join(folder, 'gsettings'), says, { mode: 0o755 })
+    vi.stubEnv('PATH', `${folder}:${process.env.PATH}`)
+    for (const name of ['https_proxy', 'HTTPS_PROXY', 'all_proxy', 'ALL_PROXY'])
+      vi.stubEnv(name, '')
+    for (const name of ['a', 'b', 'c']) expect(await proxyFor(`https://${name}.test/`)).toBeNull()
+    expect(await readFile(join(folder, 'asked'), 'utf8')).toBe('\n')
+  },
+)
 
 test('what the environment and the systems say of a proxy', async () => {
   const env = { HTTPS_PROXY: 'http://proxy:3128', no_proxy: 'a.test, b.test' }
