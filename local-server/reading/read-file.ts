@@ -29,13 +29,27 @@ export async function readAsText(path: string, locale: SupportedLocale): Promise
   const info = await orIfMissing(stat(path), null)
   if (!info?.isFile()) return { kind: 'missing' }
   const read = info.size > MOST_BYTES ? readStart : readWhole
-  return remembered(kept, [path, info.mtimeMs, info.size, locale].join(' '), () =>
-    read(path, locale),
-  )
+  const state = [path, info.mtimeMs, info.size, locale].join(' ')
+  // A damaged file, or one with a password, has no text for us.
+  return remembered(kept, state, () => read(path, locale), { kind: 'unreadable' })
 }
 
-function remembered<T>(all: Map<string, Promise<T>>, state: string, read: () => Promise<T>) {
-  const reading = all.get(state) ?? read()
+/** What took too long may do so again: it isn't tried with each message. */
+const TRY_AGAIN_MS = 300_000
+
+/** @param failed stands for what could not be read. The machine may only have been too busy. */
+function remembered<T>(
+  all: Map<string, Promise<T>>,
+  state: string,
+  read: () => Promise<T>,
+  failed: T,
+) {
+  const readNow = () =>
+    read().catch(() => {
+      setTimeout(() => all.delete(state), TRY_AGAIN_MS).unref()
+      return failed
+    })
+  const reading = all.get(state) ?? readNow()
   all.delete(state)
   all.set(state, reading)
   const [oldest = ''] = all.keys()
@@ -48,11 +62,10 @@ const NO_SCAN: Scan = { pages: [], count: 0 }
 
 /** The pages of an attached PDF without a text. What is attached never changes. */
 export const readScannedPages = (path: string): Promise<Scan> =>
-  remembered(scans, path, () => readScanApart(path).catch(() => NO_SCAN))
+  remembered(scans, path, () => readScanApart(path), NO_SCAN)
 
 async function readWhole(path: string, locale: SupportedLocale): Promise<Reading> {
-  // A damaged file, or one with a password, has no text for us.
-  const read = await textOf(path, locale).catch(() => null)
+  const read = await textOf(path, locale)
   return read ? { kind: 'text', ...read } : { kind: 'unreadable' }
 }
 
