@@ -3,18 +3,16 @@ import { join } from 'node:path'
 import type { SupportedLocale } from '../../../shared/i18n/locales'
 import { asList, asRecord, asText, trimmed } from '../../../shared/json'
 import { orIfMissing } from '../../../node/files'
-import type { Artifact } from '../../store/artifacts'
 import { isOfficeFile } from '../../office/from-text'
-import type { Written } from '../../office/from-text'
 import { editText } from '../../workbench/tools/edit-text'
 import { decodeText } from '../../../shared/plain-text'
 import { readAsText } from '../../reading/read-file'
 import { textsIn } from '../texts/texts'
-import { contentOver, letterIn } from './office-layout'
+import { contentOver, letterIn, lossIn } from './office-layout'
 import { completePages } from './named-files'
 import { faultsOf } from './page-check'
 import { refused, succeeded } from './tool'
-import type { Toolkit, Workplace } from './tool'
+import type { Toolkit } from './tool'
 import { openFilesToChange } from './take-in'
 import { textMeant } from './written-text'
 
@@ -46,15 +44,26 @@ export const changeFile: Toolkit = (place) => {
       async run({ file, changes, content, summary }, step) {
         const { artifacts } = place.stores
         const named = trimmed(file)
-        const artifact = await fileToChange(named)
+        const isWhole = typeof content === 'string'
+        const changedIn = (path: string, file: string) =>
+          changedText(path, file, asList(changes), place.task.locale)
+        const artifact = await fileToChange(named, async (path, file) => {
+          if (isWhole) return lossIn(path, file, textMeant(file, content))
+          const changed = await changedIn(path, file)
+          return changed.ok ? null : changed.reason
+        })
+        if (typeof artifact === 'string') return refused(artifact)
         if (!artifact)
           return refused(`There is no file ${named} to change. list_files tells what there is.`)
-        step.progress(artifact.file)
+        const { file: name } = artifact
+        step.progress(name)
         const [newest] = await artifacts.revisions(artifact)
-        const isWhole = typeof content === 'string'
-        const given = isWhole
-          ? await contentOver(place, artifact, textMeant(artifact.file, content))
-          : await withChanges(place, artifact, asList(changes))
+        const changed: Changed = isWhole
+          ? { ok: true, text: textMeant(name, content) }
+          : await changedIn(join(artifact.folder, name), name)
+        const given = changed.ok
+          ? await contentOver(place, artifact, changed.text, changed.known)
+          : changed
         const written = isWhole ? await place.wholeFiles.ontoNewest(artifact, given) : given
         if (!written.ok) return refused(written.reason)
         const change = {
@@ -79,16 +88,21 @@ export const changeFile: Toolkit = (place) => {
   ]
 }
 
-async function withChanges(
-  place: Workplace,
-  artifact: Artifact,
+type Changed =
+  | { readonly ok: true; readonly text: string; readonly known?: string }
+  | { readonly ok: false; readonly reason: string }
+
+async function changedText(
+  path: string,
+  file: string,
   changes: readonly unknown[],
-): Promise<Written> {
-  const refuse = (reason: string): Written => ({
+  locale: SupportedLocale,
+): Promise<Changed> {
+  const refuse = (reason: string): Changed => ({
     ok: false,
     reason: `Nothing was changed: ${reason}`,
   })
-  const known = await textToChange(artifact, place.task.locale)
+  const known = await textToChange(path, file, locale)
   let content = known
   if (known === null || content === null)
     return refuse('this file is no text, or too long to be read whole.')
@@ -106,15 +120,17 @@ async function withChanges(
     if (!edited.ok) return refuse(edited.reason)
     content = edited.text
   }
-  return contentOver(place, artifact, content, known)
+  return { ok: true, text: content, known }
 }
 
 /** The text that the model knows of a file. Null where there is none, or only a part of it. */
-async function textToChange(artifact: Artifact, locale: SupportedLocale): Promise<string | null> {
-  const letter = await letterIn(artifact)
+async function textToChange(
+  path: string,
+  file: string,
+  locale: SupportedLocale,
+): Promise<string | null> {
+  const letter = await letterIn(path, file)
   if (letter) return letter.text
-  const { folder, file } = artifact
-  const path = join(folder, file)
   if (isOfficeFile(file)) {
     const reading = await readAsText(path, locale)
     return reading.kind === 'text' && !reading.isCut ? reading.text : null

@@ -49,6 +49,24 @@ test('a letter and a sheet that the person attached are changed as copies, and k
   expect(Object.keys(partsOf('.xlsx'))).toContain('xl/charts/chart1.xml')
 })
 
+test('a change that does not fit what the person attached leaves no copy of it', async () => {
+  const provider = await startTestProvider([
+    change('notes.md', 'rye bread', 'spelt'),
+    says('I could not.'),
+    change('notes.md', 'Rye', 'Spelt'),
+    says('Done.'),
+  ])
+  const server = await startTestServer()
+  const { json, say } = server
+  await json('PUT', '/settings/openai_base_url', { value: provider.url })
+  const attachment_ids = await attach(server, 'notes.md', new TextEncoder().encode('Rye, 4'))
+  await say('Spelt, please', { conversation: 'task-1', attachment_ids })
+  expect((await json('GET', '/artifacts/')).list).toEqual([])
+  await say('Try again', { conversation: 'task-1' })
+  const [made] = recordsOf((await json('GET', '/artifacts/')).list)
+  expect(readFileSync(asText(made?.path), 'utf8')).toBe('Spelt, 4')
+})
+
 test('what the model makes can show the pictures that the person attached', async () => {
   const provider = await startTestProvider([
     make('index.html', '<h1>Nordlicht</h1><img src="Our%20&amp;%20logo%20(2).png">'),

@@ -27,9 +27,16 @@ const unreadRest = (file: string) =>
 const unshownData = (file: string) =>
   `Nothing was saved: ${file} holds pictures or other data that you were not shown, and that would be lost. Name the changes instead of its whole text.`
 
-export async function letterIn({ folder, file }: Artifact): Promise<Letter | null> {
+/** Why a file can't be written anew as a whole, or null. */
+export async function lossIn(path: string, file: string, text: string): Promise<string | null> {
+  if (lacksData(text)) return unshownData(file)
+  const reading = await readAsText(path, 'en')
+  return reading.kind === 'text' && reading.isCut ? unreadRest(file) : null
+}
+
+export async function letterIn(path: string, file: string): Promise<Letter | null> {
   if (extname(file).toLowerCase() !== '.docx') return null
-  const bytes = await orIfMissing(readFile(join(folder, file)), null)
+  const bytes = await orIfMissing(readFile(path), null)
   try {
     return bytes && openLetter(bytes)
   } catch {
@@ -60,12 +67,10 @@ export async function contentOver(
   before?: string,
 ): Promise<Written> {
   const { folder, file } = artifact
-  if (before === undefined) {
-    if (lacksData(text)) return { ok: false, reason: unshownData(file) }
-    const reading = await readAsText(join(folder, file), 'en')
-    if (reading.kind === 'text' && reading.isCut) return { ok: false, reason: unreadRest(file) }
-  }
-  const bytes = await orIfMissing(readFile(join(folder, file)), null)
+  const path = join(folder, file)
+  const reason = before === undefined ? await lossIn(path, file, text) : null
+  if (reason !== null) return { ok: false, reason }
+  const bytes = await orIfMissing(readFile(path), null)
   // The model reads its words alone, and would write them without their codes.
   if (bytes && isRtf(bytes) && !isRtf(Buffer.from(text))) {
     return { ok: false, reason: `Nothing was saved: ${file} can only be read. Make a .docx of it.` }
@@ -80,7 +85,8 @@ export async function contentOver(
   }
   if (!bytes?.includes(MARK)) return written
   const content =
-    (await letterIn(artifact))?.withText(text, pictures) ?? workbookOver(file, bytes, text, before)
+    (await letterIn(path, file))?.withText(text, pictures) ??
+    workbookOver(file, bytes, text, before)
   if (content) return { ...written, content }
   return { ...written, note: [written.note, LOST].filter(Boolean).join(' ') }
 }

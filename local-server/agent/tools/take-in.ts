@@ -11,22 +11,34 @@ import type { Workplace } from './tool'
 /** Finds what a model of one turn wants to change: rather what came with the message than what it made of that before. */
 export function openFilesToChange(place: Workplace) {
   const taken = new Set<string>()
-  return async (named: string): Promise<Artifact | null> => {
+  /** Of a file of the person's own there is a copy only once the change fits it. Else it answers why not. */
+  return async (named: string, objection: Objection): Promise<Artifact | string | null> => {
+    const copy = async () => {
+      const theirs = await findTheirs(place, named)
+      return (theirs && (await objection(theirs.path, theirs.file))) ?? takeIn(place, named)
+    }
     const isNew = place.task.attachments.some(({ name }) => name === named) && !taken.has(named)
-    taken.add(named)
-    const copy = isNew ? await takeIn(place, named) : null
-    return copy ?? (await findArtifact(place, named)) ?? takeIn(place, named)
+    const first = isNew ? await copy() : null
+    if (typeof first !== 'string') taken.add(named)
+    return first ?? (await findArtifact(place, named)) ?? copy()
   }
 }
 
-/**
- * A copy of a file that the person attached, or keeps in a folder here. It can be changed, and keeps the look that
- * they gave it; theirs stays as it is. Null where there is none, or none that a model can write.
- */
-export async function takeIn(place: Workplace, named: string): Promise<Artifact | null> {
+/** Why something can't be written into the file at a path, or null. What is attached has its name elsewhere. */
+type Objection = (path: string, file: string) => Promise<string | null>
+
+/** What the person attached, or keeps in a folder here. Null where there is none, or none that a model can write. */
+async function findTheirs(place: Workplace, named: string) {
   const path = attachedFile(place.task, named)?.path ?? (await fileInFolders(place, named))
   const file = basename(named)
-  if (path === null || !contentFor(file, '').ok) return null
+  return path === null || !contentFor(file, '').ok ? null : { path, file }
+}
+
+/** A copy of such a file. It can be changed, and keeps the look that they gave it; theirs stays as it is. */
+export async function takeIn(place: Workplace, named: string): Promise<Artifact | null> {
+  const theirs = await findTheirs(place, named)
+  if (!theirs) return null
+  const { path, file } = theirs
   // Folders hold what was made as well, which is changed where it lies.
   const made = place.stores.artifacts.all().find((one) => join(one.folder, one.file) === path)
   if (made) return made
