@@ -2,7 +2,7 @@ import { statSync } from 'node:fs'
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import tls from 'node:tls'
-import { writeWhole } from '../../node/files'
+import { readTextOf, writeWhole } from '../../node/files'
 import { diagnostic } from '../../shared/diagnostics'
 import { folderPath } from '../../shell/application'
 import type { OsServices } from '../../shell/types'
@@ -22,7 +22,8 @@ export async function trustSystemCertificates(
     const roots = [...(await os.rootCertificates()), ...(await namedAuthorities())]
     const added = roots.filter((root) => !builtIn.has(withoutBlanks(root)))
     if (added.length > 0) trustEverywhere(added)
-    if (file) await writeWhole(file, added.join('\n'))
+    const text = added.join('\n')
+    if (file && readTextOf(file) !== text) await writeWhole(file, text)
   } catch (error) {
     diagnostic('main.system-trust', 'WARNING', 'system_trust_store_not_added', error)
   }
