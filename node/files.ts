@@ -8,6 +8,7 @@ import {
   rename,
   rm,
   stat,
+  statfs,
   writeFile,
 } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
@@ -191,9 +192,19 @@ async function realOrParent(path: string): Promise<string> {
   }
 }
 
+const LEAST_ROOM = 64 * 1024 * 1024
+/** It lies on the disk, where the usual one may be kept in memory. */
+const ROOMY = '/var/tmp'
+
+/** A full temporary folder says nothing of the disk where people work. */
+async function temporaryFolder(): Promise<string> {
+  const { bavail, bsize } = await statfs(tmpdir())
+  return bavail * bsize < LEAST_ROOM && (await isFolder(ROOMY)) ? ROOMY : tmpdir()
+}
+
 /** Everybody on a machine reads what lies in its temporary folder: this one is the person's alone, and goes again. */
 export async function inPassingFolder<T>(work: (folder: string) => Promise<T>): Promise<T> {
-  const folder = await mkdtemp(join(tmpdir(), 'brisel-work-'))
+  const folder = await mkdtemp(join(await temporaryFolder(), 'brisel-work-'))
   try {
     return await work(folder)
   } finally {
