@@ -51,6 +51,10 @@ export async function mayRun(turn: Turn, command: string): Promise<boolean> {
 const REACHES_OUT =
   /(?<![a-z]|--)(?:deploy|destroy|drop|migrate|publish|purge|push|release|reset|rollback|upload)(?![a-z]|\.(?:json|s?css|spec|test)\b)/i
 
+/** Folders and kinds of builds have such names, too: `rm -rf release`, `dotnet build -c Release`. */
+const NAMES_ONLY =
+  /(?<=^|[&|;]\s*)(?:rm|rimraf|mkdir)\s[^&|;`$\n]*|\s(?:-c|--config(?:uration)?)[\s=]release\b/gi
+
 /**
  * The project's own, as far as it stays in its folder, and unless somebody has put another command behind it since
  * the task began.
@@ -59,7 +63,10 @@ async function isOwnCommand(session: Session, line: string) {
   const { tests, others } = await ownCommands(session.workspace_path)
   if (![...tests, ...others].includes(line)) return false
   const run = [line, ...(await scriptsRunBy(session, line))]
-  return !run.some((one) => REACHES_OUT.test(one)) && (await runsWhatWasThere(session, line))
+  return (
+    !run.some((one) => REACHES_OUT.test(one.replaceAll(NAMES_ONLY, ''))) &&
+    (await runsWhatWasThere(session, line))
+  )
 }
 
 async function isAllowed(session: Session, line: string, mark: string): Promise<boolean> {

@@ -10,7 +10,11 @@ import { follow, testRepository } from '../../../testing/coding'
 const FAULTY = 'export function double(count) {\n  if (count) {\n    return count + 2\n  }\n}\n'
 const TEST = "import('./a.js').then(({ double }) => process.exit(double(4) === 8 ? 0 : 1))"
 
-const SCRIPTS = { test: 'node test.js', 'deploy:all': 'node send.js' }
+const SCRIPTS = {
+  test: 'node test.js',
+  'deploy:all': 'node send.js',
+  pack: 'rm -rf release && node a.js',
+}
 
 /** Lets a model whose answers are written down work on a project with one failing test. */
 async function runModel(
@@ -138,7 +142,8 @@ it('runs a project’s own commands unasked in a free workspace, as long as they
     return 'deny'
   }
   const deploy = calls('run', { command: 'npm run deploy:all' })
-  const answers = [fix, test, deploy, swap, test, says('Done.'), says('Done.')]
+  const pack = calls('run', { command: 'npm run pack' })
+  const answers = [fix, test, pack, deploy, swap, test, says('Done.'), says('Done.')]
   await runModel(answers, deny, { permission_mode: 'workspace' })
   expect(asked).toEqual(['npm run deploy:all\n> node send.js', 'npm test\n> rm a.js'])
 })
