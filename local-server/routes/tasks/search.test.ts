@@ -45,6 +45,8 @@ test('words are found however they are written', async () => {
     'バゲット'.normalize('NFD'),
     '회의',
     '의록 자',
+    '회',
+    '의로',
   ]
   for (const words of wanted) {
     const { results } = await json('GET', `/search?q=${encodeURIComponent(words)}`)

@@ -87,19 +87,23 @@ function inBytes(wanted: string): RegExp {
   return new RegExp(Array.from(longest, asBytes).join(''))
 }
 
-/** The last Korean letter may go on in the text. */
-const PLAIN = /(?:\p{ASCII}|\p{Script=Han}|(?![うウ])[ぁ-ヿ]|\p{Script=Hangul}(?!$))+/gu
+const PLAIN = /(?:\p{ASCII}|\p{Script=Han}|[ぁ-ヿㄱ-ㆎ가-힣])+/gu
 
 /** Of letters with accents, in UTF-8. */
 const ACCENTED = String.raw`[\xC3-\xC9].|\xE1..`
 const ACCENTS = String.raw`(?:[\xCC\xCD].|\xE3\x82[\x99\x9A])*`
 
+/** What becomes one letter with the one before it: か and が, は and ぱ, 하 and 한. */
+const ENDS = [
+  '\u3099',
+  '\u309A',
+  ...Array.from({ length: 27 }, (_, at) => String.fromCodePoint(0x11a8 + at)),
+]
+
 function asBytes(sign: string): string {
   if (/[a-z]/.test(sign)) return `(?:[${sign}${sign.toUpperCase()}]|${ACCENTED})${ACCENTS}`
-  const code = sign.codePointAt(0) ?? 0
-  // か, が, or は, ば, ぱ.
-  const accented = /[ぁ-ヿ]/.test(sign) ? [code + 1, code + 2] : []
-  const ways = [sign, sign.normalize('NFD'), ...accented.map((one) => String.fromCodePoint(one))]
+  const joined = ENDS.map((end) => `${sign}${end}`.normalize('NFC'))
+  const ways = [sign, sign.normalize('NFD'), ...joined.filter((one) => one.length === 1)]
   return `(?:${[...new Set(ways)].map(literally).join('|')})${ACCENTS}`
 }
 
@@ -114,8 +118,9 @@ const LENGTH = 90
 export function excerpt(content: string, wanted: string) {
   const prose = plainWords(content.replaceAll(CODE_BLOCK, ' '))
   const line = fold(prose).includes(wanted) ? prose : plainWords(content)
+  const folded = fold(line)
   // A Korean letter stands as several in what is compared.
-  const place = fold(line).normalize('NFC').indexOf(wanted.normalize('NFC'))
+  const place = folded.slice(0, Math.max(0, folded.indexOf(wanted))).normalize('NFC').length
   const at = Math.max(0, place - 30)
   const end = at + LENGTH < line.length ? '…' : ''
   return `${at > 0 ? '…' : ''}${line.slice(at, at + LENGTH)}${end}`
