@@ -31,6 +31,18 @@ test.skipIf(!findPrinter())('a page has what its scripts write and draw', async 
   expect(JSON.stringify(blocks.at(-1))).toContain('Total 42')
 })
 
+test.skipIf(!findPrinter())('what people have entered in a page stands on paper, too', async () => {
+  const page = `<h1>Budget</h1><p></p><script>
+    document.querySelector('p').textContent = 'Rent ' + localStorage.getItem('rent')
+  </script>`
+  const entries = new Map([['rent', '640 </script>']])
+  const { text } = await readPdf((await printed(page, entries)) ?? Buffer.from(''), 1000)
+  expect(text).toContain('Rent 640 </script>')
+  expect(JSON.stringify(await pageWords((await finished(page, entries)) ?? ''))).toContain(
+    'Rent 640',
+  )
+})
+
 test.skipIf(!findPrinter()).each([
   ['', '', false],
   ['<style>.later:target { display: block }</style>', '', true],

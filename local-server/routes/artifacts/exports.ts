@@ -4,6 +4,7 @@ import { tmpdir } from 'node:os'
 import { basename, extname, join } from 'node:path'
 import { asText } from '../../../shared/json'
 import type { DocRecord } from '../../../shared/documents/document'
+import type { KeptContent } from '../../../shared/page-memory'
 import { plainFileName } from '../../../node/files'
 import { json, notFound, refuse } from '../../../node/http/replies'
 import type { Reply } from '../../../node/http/replies'
@@ -43,7 +44,7 @@ export const exportRoutes = ({ artifacts }: Stores, previews: Previews) => {
       if (busy.has(artifact.id)) return refuse(429, 'An export of this file is still running.')
       busy.add(artifact.id)
       try {
-        return await exported(artifact, format, previews)
+        return await exported(artifact, format, previews, artifacts.pageContent.read(artifact.id))
       } finally {
         busy.delete(artifact.id)
       }
@@ -51,12 +52,17 @@ export const exportRoutes = ({ artifacts }: Stores, previews: Previews) => {
   ]
 }
 
-async function pageAs(format: string, html: string): Promise<string | Buffer | null> {
-  if (format === 'pdf') return printed(html)
+async function pageAs(
+  format: string,
+  html: string,
+  entries: KeptContent,
+): Promise<string | Buffer | null> {
+  if (format === 'pdf') return printed(html, entries)
+  // Whoever gets the page itself begins anew.
   if (format === 'html') return html
   // Much of a page can come from its scripts alone, and its styles say what is drawn, how large, and what is hidden.
   const isWritten = /<(?:script|svg|img)\b|\bhidden\b|\bnone\b/i.test(html) && findPrinter() !== ''
-  const shown = isWritten ? await finished(html) : html
+  const shown = isWritten ? await finished(html, entries) : html
   return shown === null ? null : textDocument(await pageWords(shown))
 }
 
@@ -74,7 +80,12 @@ function stemOf({ file, title }: Artifact): string {
   return stem === 'index' && title ? plainFileName(title.replaceAll('/', '-')) : stem
 }
 
-async function exported(artifact: Artifact, format: string, previews: Previews): Promise<Reply> {
+async function exported(
+  artifact: Artifact,
+  format: string,
+  previews: Previews,
+  entries: KeptContent,
+): Promise<Reply> {
   const source = join(artifact.folder, artifact.file)
   // The system's folder is everybody's. One that is made for each export lets in this person alone.
   const home = await mkdtemp(join(tmpdir(), 'brisel-export-'))
@@ -88,7 +99,7 @@ async function exported(artifact: Artifact, format: string, previews: Previews):
   const target = join(home, filename)
   const page = isPage(artifact.file) ? await wholePage(source) : null
   const content = page
-    ? await pageAs(format, page.html)
+    ? await pageAs(format, page.html, entries)
     : await wordOf(await withPictures(await readMarkdown(source), artifact.folder))
   if (content === null) return refuse(format === 'pdf' ? 504 : 500, 'Printing took too long.')
   await writeFile(target, content)
