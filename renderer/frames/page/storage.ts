@@ -10,6 +10,7 @@ import {
 import { isOfDatabase } from './databases/content'
 import { keepDatabases } from './databases/keep'
 import type { Tell } from './tell'
+import { doWithout } from './without-origin'
 
 /** Whoever types elsewhere is not done after each letter. */
 const RENEW_AFTER_MS = 400
@@ -165,6 +166,7 @@ export function keepStorage(tell: Tell): () => number {
   let writes = 0
   const count = () => writes
   if (hasOwnStorage()) return count
+  doWithout()
   const kept = readFrameName(window.name)
   const all = [...(kept?.local ?? [])]
   const local = new Map(all.filter(([name]) => !isOfDatabase(name)))
