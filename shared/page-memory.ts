@@ -51,5 +51,11 @@ export function contentAfter(content: KeptContent, changes: unknown): Map<string
   return next
 }
 
+/** What makes one content of another. */
+export const changesTo = (next: KeptContent, before: KeptContent): readonly KeptChange[] =>
+  [...new Set([...before.keys(), ...next.keys()])]
+    .filter((name) => before.get(name) !== next.get(name))
+    .map((name) => [name, next.get(name) ?? null] as const)
+
 export const lettersIn = (content: KeptContent): number =>
   [...content].reduce((sum, [name, value]) => sum + name.length + value.length, 0)

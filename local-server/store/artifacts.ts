@@ -147,6 +147,16 @@ export function openArtifacts(
     const hash = createHash('sha256').update(content).digest('hex')
     const revision = { id: randomUUID(), number, summary, createdAt, path, hash }
     await writeWhole(join(versionsOf(artifact), revision.id), content)
+    const [replaced] = older
+    if (replaced && path === artifact.file) {
+      // Nobody is to lose a version for that.
+      await pageContent.keepFor(id, replaced.id).catch((error: unknown) => {
+        console.error(
+          `The entries of ${artifact.slug} could not be kept for its earlier version:`,
+          error,
+        )
+      })
+    }
     // What a widget remembers of itself changes with every touch, and has no history.
     const spent = path === artifact.file ? [] : older
     const kept = artifact.revisions.filter((known) => !spent.includes(known))

@@ -4,6 +4,8 @@ import { setTimeout as wait } from 'node:timers/promises'
 import type { Protocol } from 'devtools-protocol'
 import { folderPath } from '../../shell/application'
 import { type HiddenPage, openHiddenPage } from '../../shell/browser/hidden-page'
+import { readJsonFile } from '../../node/files'
+import { contentAfter, frameNameOf } from '../../shared/page-memory'
 import { LINT_ORIGIN, type LintAnswer, serveLintFile } from './html-lint-files'
 
 const SETTLE_MS = 500
@@ -68,7 +70,17 @@ export async function startHtmlLintRunner(targetText: string): Promise<void> {
   await watchRequests(page.session, target, result)
   await watchConsole(page.session, target, result)
   await answerRequests(page.session, target)
+  await giveEntries(page.session, process.env.VEKKO_HTML_LINT_ENTRIES ?? '')
   check(page, target, result).catch(() => finish(result))
+}
+
+/** What a changed page does with what people entered before shows only where it finds that. */
+async function giveEntries(session: HiddenPage['session'], file: string): Promise<void> {
+  if (file === '') return
+  const local = contentAfter(new Map(), readJsonFile(file))
+  const name = JSON.stringify(frameNameOf({ local, session: new Map() }))
+  const source = `if (parent === window) window.name = ${name}`
+  await session.send('Page.addScriptToEvaluateOnNewDocument', { source })
 }
 
 async function check(page: HiddenPage, target: Target, result: LintResult): Promise<void> {

@@ -26,7 +26,14 @@ test('an artifact can be listed, shown, edited and taken away', async () => {
   const source = await json('GET', base)
   const revision = asRecord(source.revision)
   const change = { content: '<h1>New</h1>', expectedRevisionId: revision.id, summary: 'Shorter' }
+  const enter = (value: string) =>
+    json('PATCH', `${base}/page-content`, { changes: [['habits', value]] })
+  await enter('[1]')
   expect(await json('PUT', base, change)).toMatchObject({ revision: { number: 2 } })
+  // The new version doesn't know what it finds, and writes over it.
+  await enter('{}')
+  const entries = await json('GET', `${base}/revisions/${asText(revision.id)}/page-content`)
+  expect(entries).toEqual({ content: [['habits', '[1]']] })
   const late = await call('PUT', base, change)
   expect(late.status).toBe(409)
   expect(await late.json()).toMatchObject({ detail: { currentRevision: { number: 2 } } })

@@ -117,6 +117,12 @@ export const workspaceRoutes = (stores: Stores, turns: Turns) => {
       onArtifact(async ({ id }) => json({ content: [...artifacts.pageContent.read(id)] })),
     ),
     route(
+      `GET ${at}/revisions/{revision}/page-content`,
+      onRevision(async ({ id }, revision) =>
+        json({ content: [...artifacts.pageContent.readOf(id, revision.id)] }),
+      ),
+    ),
+    route(
       `PATCH ${at}/page-content`,
       onArtifact(async ({ id }, call) => {
         const isKept = await artifacts.pageContent.change(id, (await call.json()).changes)

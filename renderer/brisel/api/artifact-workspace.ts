@@ -40,6 +40,7 @@ const REPAIR = {
   status: 'text',
   path: 'text',
   revisionId: 'text',
+  baseRevisionId: 'text',
   commentThreadId: 'text',
 } as const
 /** A change that the agent proposes for a comment, until the person has decided. */
@@ -159,9 +160,13 @@ export function refusalDetail(error: unknown): JsonRecord {
   return asRecord(detail)
 }
 
-/** What people have entered in a page that remembers it. */
-export const fetchPageContent = async (artifact: ArtifactRecord): Promise<KeptContent> => {
-  const answer = await apiRecord(`${workspaceBase(artifact)}/page-content`)
+/** What people have entered in a page that remembers it, now or when a version of it was replaced. */
+export const fetchPageContent = async (
+  artifact: ArtifactRecord,
+  revisionId?: string,
+): Promise<KeptContent> => {
+  const of = revisionId === undefined ? '' : route`/revisions/${revisionId}`
+  const answer = await apiRecord(`${workspaceBase(artifact)}${of}/page-content`)
   return contentAfter(new Map(), answer['content'])
 }
 

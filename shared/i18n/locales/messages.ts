@@ -983,6 +983,10 @@ export interface Messages {
     'liveEditPanel.changes.was': { text: Printed }
     'liveEditPanel.changes.emptyText': None
     'mobileDownload': None
+    'earlierEntries.title': None
+    'earlierEntries.message': None
+    'earlierEntries.bringBack': None
+    'earlierEntries.keep': None
   }
   chat: {
     'cardShell.notice': None

@@ -5,6 +5,7 @@
 import { diagnostic } from '../../../../shared/diagnostics'
 import { isRecord } from '../../../../shared/json'
 import {
+  changesTo,
   contentAfter,
   frameNameOf,
   type KeptChange,
@@ -98,9 +99,7 @@ function createMemory({ load, save }: Place): Memory {
       const known = await load()
       // What was entered here meanwhile is newer, and its save leads here again.
       if (content !== before || saving) return
-      const changes = [...new Set([...before.keys(), ...known.keys()])]
-        .filter((name) => before.get(name) !== known.get(name))
-        .map((name) => [name, known.get(name) ?? null] as const)
+      const changes = changesTo(known, before)
       content = known
       if (changes.length > 0) for (const view of views) view(changes, true)
     },

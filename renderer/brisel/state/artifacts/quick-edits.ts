@@ -10,6 +10,7 @@ import {
 } from '../../api/artifact-workspace'
 import { isAbort, refusalStatus } from '../../api/core'
 import type { ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
+import { offerEarlierEntries } from './earlier-entries'
 import { followQuickEdit, quickEditBody } from './quick-exchange'
 import {
   NEW_REPLY,
@@ -158,6 +159,7 @@ export function createQuickEdits(artifact: ArtifactRecord, place: QuickEditPlace
         await undoQuickEdit(artifact, reply.editId, reply.revisionId || null)
         update(id, { undo: 'done' })
         place.onChanged({ isShown: false, threadId: null })
+        if (reply.previousRevisionId) void offerEarlierEntries(artifact, reply.previousRevisionId)
       } catch (error) {
         const isGone =
           refusalStatus(error) === 404 || refusalDetail(error)['reason'] === 'already_undone'

@@ -16,6 +16,7 @@ import { commentsKeyOf } from '../../lib/artifacts/artifact-keys'
 import type { ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
 import { confirm } from '../dialogs'
 import { knownArtifact } from '../data/artifacts'
+import { offerEarlierEntries } from './earlier-entries'
 import type { Workspace } from './workspace'
 
 export interface SuggestionState {
@@ -145,6 +146,8 @@ export function createSuggestions(
     set({ repair })
     await workspace.load()
     onChanged()
+    const earlier = repair?.baseRevisionId
+    if (status === 'rejected' && earlier) void offerEarlierEntries(artifact, earlier)
   }
   /** False where it was not open any more: another window may have decided. */
   async function decideIfOpen(...decision: Parameters<typeof decide>): Promise<boolean> {

@@ -15,6 +15,7 @@ import { refusalStatus } from '../../api/core'
 import { artifactUuid } from '../../lib/artifacts/artifact-keys'
 import type { ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
 import { mergeSource } from '../../lib/artifacts/merge-source'
+import { offerEarlierEntries } from './earlier-entries'
 import { dropKeptDraft, keepDraft, readKeptDraft, type KeptDraft } from './kept-draft'
 import { openSource, OWN, type ArtifactAccess } from './open-source'
 
@@ -287,6 +288,7 @@ export function createWorkspace(artifact: ArtifactRecord, onChanged: () => void)
         if (mine !== generation) return false
         await take(restored, state.get().draft)
         set({ comparison: null })
+        void offerEarlierEntries(artifact, revisionId)
         return true
       } catch (error) {
         if (mine !== generation) return false
