@@ -49,11 +49,11 @@ export async function mayRun(turn: Turn, command: string): Promise<boolean> {
 
 /** These send something, or change what lies elsewhere, such as a database. A file such as `reset.css` does not. */
 const REACHES_OUT =
-  /(?<![a-z]|--)(?:deploy|destroy|drop|migrate|publish|purge|push|release|reset|rollback|upload)(?![a-z]|\.(?:json|s?css|spec|test)\b)/i
+  /(?<![a-z]|--)(?:deploy|destroy|drop|migrate|publish|purge|push|release|reset|rollback|upload)(?![a-z]|\.(?:json|s?css|spec|test)\b)|--publish[\s=](?:always|on)/i
 
 /** Folders and kinds of builds have such names, too: `rm -rf release`, `dotnet build -c Release`. */
 const NAMES_ONLY =
-  /(?<=^|[&|;]\s*)(?:rm|rimraf|mkdir)\s[^&|;`$\n]*|\s(?:-c|--config(?:uration)?)[\s=]release\b/gi
+  /(?<=^|[&|;]\s*)(?:rm|rimraf|mkdir)\s[^&|;`$\n]*|(?<=\b(?:dotnet|swift|cmake|xcodebuild)\s[^&|;`$\n]*)-[\w-]+[\s=]release\b/gi
 
 /**
  * The project's own, as far as it stays in its folder, and unless somebody has put another command behind it since
