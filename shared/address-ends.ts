@@ -24,13 +24,16 @@ function withoutPlaces<Node extends Nodes>(node: Node): Node {
   return node
 }
 
-function cut(link: Link, read: Read): readonly Nodes[] {
+const isPlain = (address: string): boolean => !/[^\0-\x7F]/.test(address)
+
+/** Null for one that ends where it should. */
+function cut(link: Link, read: Read): readonly Nodes[] | null {
   const [words] = link.children
-  const at = link.url.search(NEXT_WORDS)
-  if (at < 0 || words?.type !== 'text' || !link.url.endsWith(words.value)) return [link]
+  const at = isPlain(link.url) ? -1 : link.url.search(NEXT_WORDS)
+  if (at < 0 || words?.type !== 'text' || !link.url.endsWith(words.value)) return null
   const { start, end } = link.position ?? {}
   // Others say where they end.
-  if ((end?.offset ?? 0) - (start?.offset ?? 0) !== words.value.length) return [link]
+  if ((end?.offset ?? 0) - (start?.offset ?? 0) !== words.value.length) return null
   const rest = link.url.slice(at)
   const value = words.value.slice(0, -rest.length)
   const [sentence] = withoutPlaces(read(rest)).children
@@ -42,13 +45,15 @@ function cut(link: Link, read: Read): readonly Nodes[] {
   ]
 }
 
-function endAddresses(parent: Parents, read: Read): void {
-  const children = parent.children.flatMap((node): readonly Nodes[] => {
-    if (node.type === 'link') return cut(node, read)
-    if ('children' in node) endAddresses(node, read)
-    return [node]
-  })
-  parent.children = children as typeof parent.children
+/** Each piece of an answer has the whole tree gone through anew, so only what changes is written. */
+function endAddresses({ children }: Parents, read: Read): void {
+  const nodes: Nodes[] = children
+  for (const [at, node] of nodes.entries()) {
+    const parts = node.type === 'link' ? cut(node, read) : null
+    if (parts) {
+      nodes.splice(at, 1, ...parts)
+    } else if (node.type !== 'link' && 'children' in node) endAddresses(node, read)
+  }
 }
 
 /**

@@ -6,9 +6,9 @@ type Code = number | null
 /**
  * Lets signs of emphasis stand as they are where they mean something else. Used after all that knows emphasis,
  * it comes before that.
- * @param isPlain by what stands before the signs and behind them
+ * @param isBeside what stands before the signs and behind them
  */
-const plainSigns = (sign: number, isPlain: (before: Code, behind: Code) => boolean) =>
+const plainSigns = (sign: number, isBeside: (code: Code) => boolean) =>
   function keepSigns(this: Processor): void {
     const data = this.data()
     data.micromarkExtensions = [
@@ -25,9 +25,10 @@ const plainSigns = (sign: number, isPlain: (before: Code, behind: Code) => boole
                   return go
                 }
                 effects.exit('data')
-                return isPlain(previous, code) ? ok(code) : nok(code)
+                return isBeside(code) ? ok(code) : nok(code)
               }
               return (code) => {
+                if (!isBeside(previous)) return nok(code)
                 effects.enter('data')
                 return go(code)
               }
@@ -41,7 +42,7 @@ const plainSigns = (sign: number, isPlain: (before: Code, behind: Code) => boole
 const isDigit = (code: Code): boolean => code !== null && code >= 48 && code <= 57
 
 /** 3*4*5 would show as 345. */
-export const remarkProducts = plainSigns(42, (before, behind) => isDigit(before) && isDigit(behind))
+export const remarkProducts = plainSigns(42, isDigit)
 
 /** __init__.py would show as init.py. */
 export const remarkUnderscores = plainSigns(95, () => true)
