@@ -32,6 +32,13 @@ export function putMemory(
   })
 }
 
+/** Those that hold in a project. */
+export const memoriesIn = (memory: Collection, project: Project): readonly Item[] =>
+  memory
+    .all()
+    .filter(({ scope, project_id: id }) => scope !== 'project' || id === project.id)
+    .filter(({ content }) => trimmed(content) !== '')
+
 /** What the agent reads of them in a project. */
 export const memoryInstructions = (
   memory: Collection,
@@ -40,8 +47,6 @@ export const memoryInstructions = (
 ): readonly string[] =>
   memoryMode(settings) === 'off'
     ? []
-    : memory
-        .all()
-        .filter(({ scope, project_id: id }) => scope !== 'project' || id === project.id)
-        .filter(({ content }) => trimmed(content) !== '')
-        .map(({ category, content }) => `## ${asText(category)}\n${asText(content)}`)
+    : memoriesIn(memory, project).map(
+        ({ category, content }) => `## ${asText(category)}\n${asText(content)}`,
+      )

@@ -17,6 +17,7 @@ const PLACES: Readonly<Record<keyof Texts['places'], readonly string[]>> = {
   addProvider: ['settings', 'providers', 'add'],
   share: ['library', 'share', 'share'],
   export: ['artifacts', 'export', 'export'],
+  browser: ['chat', 'composer', 'menu', 'browser'],
   liveEdit: ['artifacts', 'layers', 'source'],
   openFile: ['artifacts', 'documentPreview', 'open'],
 }

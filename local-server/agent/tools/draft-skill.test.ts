@@ -36,15 +36,19 @@ test('what the agent remembers is what the person finds, and what they change co
   const provider = await startTestProvider([
     note('Write in British English'),
     note('Prices have no cents'),
-    note('Prices have cents', { replaces: 'Prices have no cents' }),
+    note('Prices have cents', { category: 'lessons', replaces: '- Prices have no cents' }),
+    note('Dates have dots'),
     note('Only here', { only_this_project: true }),
     says('Noted'),
+    calls('forget', { line: 'Dates have dots' }),
+    says('Forgotten'),
     says('Yes'),
     says('Yes'),
   ])
   const { json, say } = await startTestServer()
   await json('PUT', '/settings/openai_base_url', { value: provider.url })
   await say('Remember this', { conversation: 'task-1' })
+  await say('Forget the dots', { conversation: 'task-1' })
   expect(recordsOf((await json('GET', '/memory/')).list)).toMatchObject([
     { scope: 'global', content: '- Write in British English\n- Prices have cents' },
     { scope: 'project', category: 'rules', content: '- Only here' },

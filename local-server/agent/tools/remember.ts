@@ -1,15 +1,16 @@
 import { asText } from '../../../shared/json'
-import { memoryMode, putMemory } from '../../store/memories'
+import { memoriesIn, memoryMode, putMemory } from '../../store/memories'
+import type { Texts } from '../texts/texts'
 import { textsIn } from '../texts/texts'
 import { refused, succeeded } from './tool'
-import type { Toolkit } from './tool'
+import type { Tool, Toolkit, Workplace } from './tool'
 
 const CATEGORIES = ['profile', 'rules', 'lessons'] as const
 
-export const remember: Toolkit = ({ stores, task, stage }) => {
-  const mode = memoryMode(stores.settings)
-  if (mode === 'off') return []
-  const texts = textsIn(task.locale)
+export const remember: Toolkit = (place) => {
+  const { stores, task } = place
+  if (memoryMode(stores.settings) === 'off') return []
+  const { steps } = textsIn(task.locale)
   return [
     {
       name: 'remember',
@@ -28,44 +29,96 @@ export const remember: Toolkit = ({ stores, task, stage }) => {
         },
         required: ['category', 'note'],
       },
-      label: texts.steps.remember,
+      label: steps.remember,
       async run(args, step) {
         const category = CATEGORIES.find((known) => known === args.category) ?? 'lessons'
-        const note = asText(args.note)
-          .replaceAll(/\s+/g, ' ')
-          .replace(/^[-*] /, '')
-          .trim()
+        const note = bare(asText(args.note).replaceAll(/\s+/g, ' '))
         if (note === '') return refused('Nothing was kept: the note is empty.')
         step.progress(note)
-        if (mode === 'copilot') {
-          const options = [
-            { value: 'yes', label: texts.remember.yes },
-            { value: 'no', label: texts.remember.no },
-          ]
-          const prompt = `${texts.remember.ask}\n\n> ${note}`
-          const { values } = await stage.ask({ prompt, options, allowCustom: false })
-          if (!values.includes('yes')) return refused('The person does not want this to be kept.')
-        }
-        const project = stores.projects.of(stores.conversations.get(task.conversationId) ?? {})
-        const place =
+        if (!(await agrees(place, 'ask', 'yes', note)))
+          return refused('The person does not want this to be kept.')
+        const old = bare(asText(args.replaces))
+        const known = memoryWith(place, old)
+        const wanted =
           args.only_this_project === true
-            ? { scope: 'project', project_id: project.id, category }
+            ? { scope: 'project', project_id: projectOf(place).id, category }
             : { scope: 'global', category }
-        await putMemory(stores.memory, place, (before) => withNote(before, note, args.replaces))
-        return succeeded(`Kept in ${category}.`, note)
+        await putMemory(stores.memory, known ?? wanted, (before) => withNote(before, note, old))
+        return succeeded(`Kept in ${asText(known?.category) || category}.`, note)
       },
     },
+    ...(memoriesIn(stores.memory, projectOf(place)).length === 0 ? [] : [forget(place)]),
   ]
 }
 
-/** Each note is a line of a list. What is known already is not written twice. */
-function withNote(before: string, note: string, replaces: unknown): string {
-  const line = `- ${note}`
-  const lines = before.trimEnd().split('\n')
-  const old = asText(replaces)
+const forget = (place: Workplace): Tool => ({
+  name: 'forget',
+  description: 'Drops a line of what you remember, when the person wants that.',
+  parameters: {
+    type: 'object',
+    properties: { line: { type: 'string', description: 'Exactly as it stands there' } },
+    required: ['line'],
+  },
+  label: textsIn(place.task.locale).steps.forget,
+  async run({ line }, step) {
+    const note = bare(asText(line))
+    const known = memoryWith(place, note)
+    if (!known) return refused('Nothing was forgotten: there is no such line. Copy it exactly.')
+    step.progress(note)
+    if (!(await agrees(place, 'askToForget', 'forget', note)))
+      return refused('The person wants this to be kept.')
+    await putMemory(place.stores.memory, known, (before) =>
+      before
+        .split('\n')
+        .filter((one) => bare(one) !== note)
+        .join('\n'),
+    )
+    return succeeded('Forgotten.', note)
+  },
+})
+
+const projectOf = ({ stores, task }: Workplace) =>
+  stores.projects.of(stores.conversations.get(task.conversationId) ?? {})
+
+/** Models mix up in which list a line stands. */
+const memoryWith = (place: Workplace, note: string) =>
+  note === ''
+    ? undefined
+    : memoriesIn(place.stores.memory, projectOf(place)).find(({ content }) =>
+        asText(content)
+          .split('\n')
+          .some((line) => bare(line) === note),
+      )
+
+/** Who wants to decide on what is kept is asked. */
+async function agrees(
+  { stores, task, stage }: Workplace,
+  question: keyof Texts['remember'],
+  yes: keyof Texts['remember'],
+  note: string,
+): Promise<boolean> {
+  if (memoryMode(stores.settings) !== 'copilot') return true
+  const texts = textsIn(task.locale).remember
+  const options = [
+    { value: 'yes', label: texts[yes] },
+    { value: 'no', label: texts.no },
+  ]
+  const prompt = `${texts[question]}\n\n> ${note}`
+  const { values } = await stage.ask({ prompt, options, allowCustom: false })
+  return values.includes('yes')
+}
+
+const bare = (line: string) =>
+  line
+    .trim()
     .replace(/^[-*] /, '')
     .trim()
-  const at = old === '' ? -1 : lines.findIndex((one) => one.replace(/^[-*] /, '').trim() === old)
+
+/** Each note is a line of a list. What is known already is not written twice. */
+function withNote(before: string, note: string, old: string): string {
+  const line = `- ${note}`
+  const lines = before.trimEnd().split('\n')
+  const at = old === '' ? -1 : lines.findIndex((one) => bare(one) === old)
   if (at !== -1) return lines.with(at, line).join('\n')
   if (lines.includes(line)) return before
   return [...lines.filter((one, index) => one !== '' || index > 0), line].join('\n')
