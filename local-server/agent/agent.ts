@@ -25,8 +25,8 @@ export interface Task {
   readonly instructions: string
   /** Where the project's own files lie. */
   readonly projectFolder: string
-  /** The files that the agent made in this task, where they lie now. */
-  readonly files: readonly string[]
+  /** The files that the agent made in this task, where they lie now, by the titles of their cards. */
+  readonly files: readonly { readonly path: string; readonly title: string }[]
   readonly model: string | null
   readonly effort: string | null
   /** Nobody is there who could try again. */

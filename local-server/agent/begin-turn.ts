@@ -70,12 +70,16 @@ export async function beginTurn(
     ...(docContext && { docContext }),
     ...(browserOff && { browserOff }),
     history: history.flatMap((earlier) => historyEntry(earlier, attached(earlier.attachments))),
-    instructions: await instructionsFor(stores, conversation, [
-      input,
-      ...history.map(({ content }) => content),
-    ]),
+    instructions: await instructionsFor(
+      stores,
+      conversation,
+      [input, ...history.map(({ content }) => content)],
+      isUnattended,
+    ),
     projectFolder: stores.projects.of(conversation).path,
-    files: artifacts.madeIn(conversation.id).map(({ folder, file }) => join(folder, file)),
+    files: artifacts
+      .madeIn(conversation.id)
+      .map(({ folder, file, title }) => ({ path: join(folder, file), title })),
     model: conversation.model,
     isUnattended,
     isCompared: stores.projects.of(conversation).isHidden === true,
@@ -90,17 +94,20 @@ export async function beginTurn(
 
 const ACT_FIRST = 'Act on reasonable defaults and say what you assumed, instead of stopping to ask.'
 const ASK_FIRST = 'Ask before you assume anything that changes the result.'
+const NOBODY_THERE = 'This task began by itself at its set time, and nobody may be there to answer.'
 
 /** How the person wants it to work, the project's own instructions, then the memories and skills that apply to it. */
 async function instructionsFor(
   { projects, memory, skills, settings }: Stores,
   conversation: Conversation,
   said: readonly string[],
+  isUnattended: boolean,
 ) {
   const project = projects.of(conversation)
   const file = await readForeign(join(project.path, INSTRUCTIONS)).then(String, () => '')
   const parts = [
-    settings.value('act_first') === 'true' ? ACT_FIRST : ASK_FIRST,
+    isUnattended ? NOBODY_THERE : '',
+    isUnattended || settings.value('act_first') === 'true' ? ACT_FIRST : ASK_FIRST,
     file.trim(),
     ...memoryInstructions(memory, settings, project),
     ...skillInstructions(skills, project, said),

@@ -66,7 +66,7 @@ export async function runQuickEdit(
       })),
       instructions: instructionsFor(artifact, request.problems),
       projectFolder: stores.projects.of(artifact).path,
-      files: [join(artifact.folder, artifact.file)],
+      files: [{ path: join(artifact.folder, artifact.file), title: artifact.title }],
       model: request.model,
       effort: request.effort,
       locale: request.locale,

@@ -13,3 +13,7 @@ export function appGuide(locale: SupportedLocale): string {
 - “${places.settings}”, “${places.agent}” has models: “${places.addProvider}” adds one.
 Name no other steps in the app. Where you don't know, say so.`
 }
+
+/** They would hear that there is no way to look something up, and not that they closed it. */
+export const browserOff = (locale: SupportedLocale): string =>
+  `You can't use the web now: the person has switched “${textsIn(locale).places.browser}” off for this task, at the plus beside their message.`

@@ -2,7 +2,7 @@ import { SOURCE_LOCALE, type SupportedLocale } from '../../../shared/i18n/locale
 import type { HistoryEntry, Stage, Task } from '../agent'
 import { whatIsLookedAt } from '../../docs/for-agent'
 import type { Tool } from '../tools/tool'
-import { appGuide } from './app-guide'
+import { appGuide, browserOff } from './app-guide'
 import { attachedIn, LONGEST_EARLIER_SIDE, LONGEST_SIDE } from './attached'
 import type { LongFile } from './attached'
 import { readMadeFiles, toldOfFiles, type MadeFile } from './made-files'
@@ -21,12 +21,13 @@ function whatTheySpeak(locale: SupportedLocale): string {
     : `\nTheir app is in ${name}, but the examples that it offers as messages are in English. Answer those in ${name}, too, and write what you make for them in it.`
 }
 
-const HOW_TO_MAKE_FILES = `When the person wants something to keep, such as a page, an app, a document
+const HOW_TO_MAKE_FILES = `When the person wants something to keep, such as a page, an app, a Word file
 or a table, write it with the tool create_file and then say in a sentence or two what you made. Pages
 are one HTML file with its styles and scripts inside, that works without a network. Pictures and other
 files that the person attached can be used in it by their names. To change what is
 there already, read it if you don't see it here, and use change_file. What people read and go on writing
-themselves, such as a report, notes or a plan, is a doc: create_doc, read_doc and change_doc.`
+themselves, such as a report, notes or a plan, is a doc: create_doc, read_doc and change_doc. Of their other
+tasks you know only what was made in them: list_files.`
 
 const AS_A_DOCUMENT = `The person wants the answer to the last message as a document. Write all of it with
 create_doc, and say in the chat only in a sentence what it holds.`
@@ -110,6 +111,7 @@ export function systemOf({ task, tools, lookedAt, files, outlines, isCut }: Brie
     `${SYSTEM}${whatTheySpeak(task.locale)}\nToday is ${new Date().toDateString()}.`,
     appGuide(task.locale),
     tools.some(({ name }) => name === 'create_file') ? HOW_TO_MAKE_FILES : '',
+    task.browserOff ? browserOff(task.locale) : '',
     task.instructions,
     ...toldOfFiles(files, task, tools.length > 0),
     lookedAt,

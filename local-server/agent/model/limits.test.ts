@@ -356,6 +356,9 @@ test('a model reads and changes what another task made, as a new version', async
       summary: 'Greets',
     }),
     says('Changed'),
+    calls('read_file', { file: 'index.html' }),
+    calls('change_file', { file: 'Page', revision: 1, summary: 'As before' }),
+    says('Taken back'),
   ])
   await say('A budget and a page')
   const events = await say('Greet better')
@@ -375,6 +378,11 @@ test('a model reads and changes what another task made, as a new version', async
     content: '<h1>Good $& day</h1>',
     revisions: [{ summary: 'Greets' }, { summary: 'Created' }],
   })
+
+  await say('Undo that')
+  const { messages } = provider.seen.at(-1)?.body ?? {}
+  expect(asRecord(asList(messages).at(-3)).content).toContain('2: Greets\n1: Created')
+  expect(await json('GET', workspace)).toMatchObject({ content: '<h1>Hello</h1>' })
 })
 
 test('of its own files a model sees the latest, as they are now, and can read the others', async () => {

@@ -1,7 +1,7 @@
 import { stat } from 'node:fs/promises'
 import { basename } from 'node:path'
 import { orIfMissing } from '../../../node/files'
-import { readAsWritten } from '../../docs/for-agent'
+import { DOCUMENT_END, readAsWritten } from '../../docs/for-agent'
 import type { Task } from '../agent'
 import { fenced } from './attached'
 
@@ -13,6 +13,7 @@ const MOST_SHOWN_TO_CHANGE = 30_000
 /** A file that the model made in this task, as it is now. */
 export interface MadeFile {
   readonly path: string
+  readonly title: string
   /** Null where there is none, or no file any more. */
   readonly text: string | null
   readonly isDeleted: boolean
@@ -21,11 +22,11 @@ export interface MadeFile {
 /** The latest first. */
 export async function readMadeFiles({ files, locale }: Task): Promise<readonly MadeFile[]> {
   const read = await Promise.all(
-    files.map(async (path) => {
+    files.map(async ({ path, title }) => {
       const reading = await readAsWritten(path, locale)
       const facts = await orIfMissing(stat(path), null)
       const text = reading.kind === 'text' ? reading.text : null
-      const file = { path, text, isDeleted: reading.kind === 'missing' }
+      const file = { path, title, text, isDeleted: reading.kind === 'missing' }
       return { file, changedAt: facts?.mtimeMs ?? 0 }
     }),
   )
@@ -54,11 +55,18 @@ export function toldOfFiles(
 ): readonly string[] {
   const shown = shownFiles(files, task, canRead)
   return files.map((file) => {
-    const made = `You made the file ${basename(file.path)} in this task`
+    const isDoc = file.path.endsWith(DOCUMENT_END)
+    const made = `You made ${isDoc ? `the doc “${file.title}”` : nameOf(file)} in this task`
     if (file.isDeleted) return `${made}. It was deleted.`
     if (file.text === null) return `${made}.`
     return shown.includes(file)
       ? `${made}:\n${fenced(file.text)}`
-      : `${made}. It has ${file.text.length} characters: read_file shows them.`
+      : `${made}. It has ${file.text.length} characters: ${isDoc ? 'read_doc' : 'read_file'} shows them.`
   })
+}
+
+/** People name it by the title of its card. */
+function nameOf({ path, title }: MadeFile): string {
+  const file = basename(path)
+  return title === file ? `the file ${file}` : `“${title}” as the file ${file}`
 }

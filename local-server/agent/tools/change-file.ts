@@ -3,7 +3,10 @@ import { join } from 'node:path'
 import type { SupportedLocale } from '../../../shared/i18n/locales'
 import { asList, asRecord, asText, trimmed } from '../../../shared/json'
 import { orIfMissing } from '../../../node/files'
+import { DOCUMENT_END } from '../../docs/for-agent'
+import type { Artifact } from '../../store/artifacts'
 import { isOfficeFile } from '../../office/from-text'
+import type { Written } from '../../office/from-text'
 import { editText } from '../../workbench/tools/edit-text'
 import { decodeText } from '../../../shared/plain-text'
 import { readAsText } from '../../reading/read-file'
@@ -12,7 +15,7 @@ import { contentOver, letterIn, lossIn } from './office-layout'
 import { completePages } from './named-files'
 import { faultsOf } from './page-check'
 import { refused, succeeded } from './tool'
-import type { Toolkit } from './tool'
+import type { Toolkit, Workplace } from './tool'
 import { openFilesToChange } from './take-in'
 import { textMeant } from './written-text'
 
@@ -36,12 +39,17 @@ export const changeFile: Toolkit = (place) => {
             },
           },
           content: { type: 'string', description: 'The whole new text, in place of changes' },
+          revision: {
+            type: 'integer',
+            description:
+              'An earlier revision to put back, in place of changes, when they want something undone. read_file lists them.',
+          },
           summary: { type: 'string', description: 'What changed, in a few words' },
         },
         required: ['file', 'summary'],
       },
       label: textsIn(place.task.locale).steps.changeFile,
-      async run({ file, changes, content, summary }, step) {
+      async run({ file, changes, content, revision, summary }, step) {
         const { artifacts } = place.stores
         const named = trimmed(file)
         const isWhole = typeof content === 'string'
@@ -56,14 +64,19 @@ export const changeFile: Toolkit = (place) => {
         if (!artifact)
           return refused(`There is no file ${named} to change. list_files tells what there is.`)
         const { file: name } = artifact
+        if (name.endsWith(DOCUMENT_END))
+          return refused(`Nothing was changed: ${named} is a doc. Use read_doc and change_doc.`)
         step.progress(name)
         const [newest] = await artifacts.revisions(artifact)
         const changed: Changed = isWhole
           ? { ok: true, text: textMeant(name, content) }
           : await changedIn(join(artifact.folder, name), name)
-        const given = changed.ok
-          ? await contentOver(place, artifact, changed.text, changed.known)
-          : changed
+        const isUndone = !isWhole && asList(changes).length === 0 && Number(revision) > 0
+        const given = isUndone
+          ? await asItWas(place, artifact, Number(revision))
+          : changed.ok
+            ? await contentOver(place, artifact, changed.text, changed.known)
+            : changed
         const written = isWhole ? await place.wholeFiles.ontoNewest(artifact, given) : given
         if (!written.ok) return refused(written.reason)
         const change = {
@@ -86,6 +99,18 @@ export const changeFile: Toolkit = (place) => {
       },
     },
   ]
+}
+
+async function asItWas(
+  { stores: { artifacts } }: Workplace,
+  artifact: Artifact,
+  wanted: number,
+): Promise<Written> {
+  const revisions = await artifacts.revisions(artifact)
+  const earlier = revisions.find(({ number }) => number === wanted)
+  return earlier
+    ? { ok: true, content: await artifacts.readRevision(artifact, earlier) }
+    : { ok: false, reason: `Nothing was changed: there is no revision ${wanted}.` }
 }
 
 type Changed =

@@ -70,7 +70,7 @@ const ABOUT = /\(About the artifact `([^`]+)`\.\)/
 /** The file that somebody has open, and wants changed. */
 function openFile({ input, files }: Task): string | undefined {
   const slug = ABOUT.exec(input)?.[1] ?? ''
-  return files.find((file) => file.split(/[\\/]/).includes(slug))
+  return files.find(({ path }) => path.split(/[\\/]/).includes(slug))?.path
 }
 
 const tellHowToChange =
