@@ -35,6 +35,8 @@ export interface Change {
   readonly by: 'user' | 'agent'
   /** The open document that asked for it, so that it knows its own change again. */
   readonly clientId?: string
+  /** What it was before stays a version, however young. */
+  readonly isAnew?: boolean
 }
 
 export type ChangeResult =
@@ -145,6 +147,8 @@ export function openDocuments(root: string, artifacts: Artifacts): Documents {
       write({ ...artifact, folder }, doc),
     )
     if (!isThere) return false
+    // Lists, and the agent, know it by the name that it has now.
+    await artifacts.rename(artifact, doc.title)
     await state.history.note(version)
     state.doc = doc
     for (const saved of savedListeners) saved(asItIsNow(artifact))
@@ -214,7 +218,7 @@ export function openDocuments(root: string, artifacts: Artifacts): Documents {
       await tell(artifact, 'doc.created', { by: 'agent' })
       return artifact
     },
-    change: (artifact, { operations, tab = null, by, clientId }) =>
+    change: (artifact, { operations, tab = null, by, clientId, isAnew }) =>
       inTurn(async () => {
         const { doc, history } = stateOf(artifact)
         const done = carryOut(doc, operations, tab, by)
@@ -224,7 +228,13 @@ export function openDocuments(root: string, artifacts: Artifacts): Documents {
           by === 'agent' && from !== undefined ? { ...changed, recovered_from: from } : changed
         if (JSON.stringify(saved).length > MOST_CHARACTERS) return { ok: false, reason: 'too_big' }
         const summary = summaryOf(saved, operations, done.touched)
-        const version = { rev: saved.rev, at: saved.updated_at, by, summary }
+        const version = {
+          rev: saved.rev,
+          at: saved.updated_at,
+          by,
+          summary,
+          ...(isAnew && { isAnew }),
+        }
         if (!(await keep(artifact, saved, version))) return { ok: false, reason: 'gone' }
         const { touched } = done
         await tell(artifact, 'doc.updated', { by, touched, ...(clientId && { clientId }) })

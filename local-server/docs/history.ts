@@ -15,7 +15,7 @@ export interface Version {
   readonly by: Author
   readonly summary?: string
   readonly restoredFrom?: { readonly rev: number; readonly at: string }
-  /** Written anew as a whole: what it replaces stays a version, however young. */
+  /** Written anew, or at another request: what it replaces stays a version, however young. */
   readonly isAnew?: boolean
 }
 

@@ -104,6 +104,7 @@ export interface Artifacts {
   save(artifact: Artifact, change: ArtifactChange, expected: string | null): Promise<boolean>
   /** Lets somebody write in its folder, which stays where it is meanwhile. False when it is gone. */
   writeIn(artifact: Artifact, write: (folder: string) => Promise<void>): Promise<boolean>
+  rename(artifact: Artifact, title: string): Promise<void>
   moveTo(project: Project, artifact: Artifact): Promise<void>
   remove(artifact: Artifact): Promise<void>
   /** Drops what is known of a project's artifacts. Their files are the project's to delete. */
@@ -374,6 +375,11 @@ export function openArtifacts(
         if (!artifact) return false
         await write(artifact.folder)
         return true
+      }),
+    rename: (given, title) =>
+      inTurnOf(given, async (artifact) => {
+        const name = plainName(title)
+        if (artifact && artifact.title !== name) await collection.put({ ...artifact, title: name })
       }),
     moveTo: (project, given) =>
       inTurnOf(given, async (artifact) => {

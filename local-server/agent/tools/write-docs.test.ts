@@ -47,4 +47,18 @@ test('a model writes a doc, reads it by its blocks, and changes only those that 
   expect(after.map(({ type }) => type)).toEqual(['paragraph', 'table', 'chart', 'heading'])
   expect(after[0]).toMatchObject({ id: words?.id, text: 'Nearly all name the **seats**.' })
   expect(asList(asRecord(after[2]?.source).y)).toEqual(['Left'])
+
+  // It is known by the name that the person gives it, and is no file to write in.
+  await json('POST', `${path}/ops`, { ops: [{ op: 'rename_doc', title: 'July' }] })
+  answers.push(
+    calls('change_file', { file: 'July', changes: [{ old: 'seats', new: 'x' }], summary: 'x' }),
+    calls('read_doc', { doc: 'July' }),
+    calls('change_doc', { doc: 'July', version: 1 }),
+    says('Done'),
+  )
+  await say('Undo all that', { conversation: 'task-1' })
+  const told = JSON.stringify(provider.seen.at(-1)?.body)
+  expect(told).toContain('July is a doc')
+  expect(told).toContain('1: you changed')
+  expect(await blocksNow()).toEqual([words, table])
 })

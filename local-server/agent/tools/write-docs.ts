@@ -1,5 +1,6 @@
 import { asText, type JsonRecord, recordsOf, trimmed } from '../../../shared/json'
 import { operationsFor, readableDocument } from '../../docs/for-agent'
+import type { Version } from '../../docs/history'
 import { putBeside } from '../../store/beside'
 import { textsIn } from '../texts/texts'
 import { findArtifact } from './find-artifact'
@@ -10,6 +11,7 @@ import { textMeant } from './written-text'
 
 const GONE = 'There is no such doc. list_files tells what there is.'
 const DOC = { type: 'string', description: 'Its id or title' }
+const MOST_VERSIONS = 10
 
 /** The documents that the agent and the person write together. */
 export const writeDocs: Toolkit = (place) => [createDoc(place), readDoc(place), changeDoc(place)]
@@ -53,13 +55,25 @@ const readDoc = (place: Workplace): Tool => ({
   parameters: { type: 'object', properties: { doc: DOC }, required: ['doc'] },
   label: textsIn(place.task.locale).steps.readDoc,
   async run({ doc: named }, step) {
+    const { read, versions } = place.stage.documents
     const artifact = await findArtifact(place, trimmed(named))
-    const doc = artifact && place.stage.documents.read(artifact.id)
+    const doc = artifact && read(artifact.id)
     if (!doc) return refused(GONE)
     step.progress(doc.title)
-    return succeeded(readableDocument(doc), doc.title)
+    return succeeded(readableDocument(doc) + toldOfVersions(versions(artifact.id)), doc.title)
   },
 })
+
+function toldOfVersions(versions: readonly Version[]): string {
+  if (versions.length < 2) return ''
+  const lines = versions
+    .slice(0, MOST_VERSIONS)
+    .map(
+      ({ rev, by, summary = '', restoredFrom }) =>
+        `${rev}: ${restoredFrom ? `${restoredFrom.rev} put back` : `${by === 'agent' ? 'you' : 'the person'} changed “${summary}”`}`,
+    )
+  return `\n\n[Its versions, the newest first]\n${lines.join('\n')}`
+}
 
 const markdownIn = ({ markdown }: JsonRecord) => asText(markdown)
 
@@ -98,16 +112,26 @@ const changeDoc = (place: Workplace): Tool => ({
           required: ['action'],
         },
       },
+      version: {
+        type: 'integer',
+        description:
+          'An earlier version to put back, in place of changes, when they want something undone. read_doc lists them.',
+      },
     },
-    required: ['doc', 'changes'],
+    required: ['doc'],
   },
   label: textsIn(place.task.locale).steps.changeDoc,
-  async run({ doc: named, changes }, step) {
+  async run({ doc: named, changes, version }, step) {
     const { documents } = place.stage
     const artifact = await findArtifact(place, trimmed(named))
     const doc = artifact && documents.read(artifact.id)
     if (!doc) return refused(GONE)
     step.progress(doc.title)
+    if (Number(version) > 0 && recordsOf(changes).length === 0) {
+      return (await documents.putBack(artifact.id, Number(version)))
+        ? succeeded(`Version ${Number(version)} is back.`, doc.title)
+        : refused(`Nothing was changed: no version ${Number(version)} can be put back.`)
+    }
     const read = recordsOf(changes).map((change) => operationsFor(doc, change))
     const operations = read.flatMap((one) => (typeof one === 'string' ? [] : one))
     const faults = read.filter((one) => typeof one === 'string')
