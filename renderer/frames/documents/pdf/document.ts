@@ -3,6 +3,7 @@ import { getDocument, InvalidPDFException, type PDFDocumentProxy } from 'pdfjs-d
 import 'pdfjs-dist/build/pdf.worker.mjs'
 import type { PreviewHost } from '../connection'
 import { Refusal } from '../refusal'
+import './missing-methods'
 
 /** Opens a file without any means of the library's own to fetch something. */
 export async function openPdf(
