@@ -6,8 +6,8 @@ import { host } from '../../platform/host'
 import { authFetch } from '../api/core'
 import { notify } from './store/toasts'
 
-const SAVED_URL_LIFETIME_MS = 1000
-const VIEWED_URL_LIFETIME_MS = 60_000
+/** Phones ask first whether the file is to be saved, and read it only then. */
+const URL_LIFETIME_MS = 60_000
 
 /**
  * A hosted page sends a person's token along: it may go to the API alone, wherever a link in an
@@ -94,7 +94,7 @@ export function saveUrlAs(url: string, name = 'download'): boolean {
 
 export function saveBlobAs(blob: Blob, name?: string): boolean {
   const url = URL.createObjectURL(blob)
-  setTimeout(() => URL.revokeObjectURL(url), SAVED_URL_LIFETIME_MS)
+  setTimeout(() => URL.revokeObjectURL(url), URL_LIFETIME_MS)
   return saveUrlAs(url, name)
 }
 
@@ -127,7 +127,7 @@ export async function openAuthenticatedFile(
     }
     const shown = URL.createObjectURL(blob)
     opened.location.href = shown
-    setTimeout(() => URL.revokeObjectURL(shown), VIEWED_URL_LIFETIME_MS)
+    setTimeout(() => URL.revokeObjectURL(shown), URL_LIFETIME_MS)
     return true
   } catch (error) {
     opened?.close()
