@@ -4,6 +4,7 @@ import { onEvent } from '../../../lib/page/on-event'
 import { saveBlobAs } from '../../state/auth-files'
 import { exportBlockPng } from './charts/export-png'
 import { copyTextToClipboard } from '../common/clipboard'
+import { copyOnceMade } from '../common/copy-once-made'
 import { openSafeLink } from './links'
 
 const SCOPE = 'renderer.brisel.components.markdown.MarkdownContent'
@@ -37,26 +38,17 @@ async function copyCode(button: Element): Promise<void> {
   if (await copyTextToClipboard(text)) confirmOn(button, t('markdown.copied'), t('markdown.copy'))
 }
 
-async function copyImage(picture: Blob): Promise<boolean> {
-  try {
-    await navigator.clipboard.write([new ClipboardItem({ [picture.type]: picture })])
-    return true
-  } catch {
-    return false
-  }
-}
-
 async function exportChart(button: Element): Promise<void> {
   const block = button.closest('[data-chart-block]')
+  if (!block) return
   const label = button.getAttribute('aria-label') ?? ''
   try {
-    const picture = block && (await exportBlockPng(block))
-    if (!picture) return
+    const picture = exportBlockPng(block)
     if (button.getAttribute('data-chart-action') === 'download-png') {
       const isDiagram = block.getAttribute('data-chart-block') === 'mermaid'
-      const isSaved = saveBlobAs(picture, isDiagram ? 'diagram.png' : 'chart.png')
+      const isSaved = saveBlobAs(await picture, isDiagram ? 'diagram.png' : 'chart.png')
       if (isSaved) confirmOn(button, label, label)
-    } else if (await copyImage(picture)) {
+    } else if (await copyOnceMade('image/png', picture)) {
       confirmOn(button, sharedTranslator('chat')('markdown.copied'), label)
     }
   } catch (error) {

@@ -1,8 +1,8 @@
 import { useState } from 'react'
-import { sharedTranslator, useTexts } from '../../../lib/i18n'
+import { useTexts } from '../../../lib/i18n'
 import { messageOf } from '../../../lib/message-of'
 import { Button, Icon, Menu, Spinner } from '../../../ui'
-import { copyTextToClipboard } from '../../components/common/clipboard'
+import { copyTextOnceMade } from '../../components/common/copy-once-made'
 import { downloadDocExport, fetchDocMarkdown } from '../api/files-api'
 import type { DocNotices } from './notices'
 
@@ -24,12 +24,6 @@ interface ExportMenuProps {
   readonly notices: DocNotices
 }
 
-async function copyMarkdown(projectId: string | null, documentId: string): Promise<void> {
-  const markdown = await fetchDocMarkdown(projectId, documentId)
-  if (await copyTextToClipboard(markdown)) return
-  throw new Error(sharedTranslator('docs')('export.copyDocFailed'))
-}
-
 /** Saves the document in another form, or copies it. */
 export function ExportMenu({ projectId, documentId, formats, saved, notices }: ExportMenuProps) {
   const t = useTexts('docs')
@@ -48,8 +42,8 @@ export function ExportMenu({ projectId, documentId, formats, saved, notices }: E
   }
   const copy = async () => {
     try {
-      await saved()
-      await copyMarkdown(projectId, documentId)
+      const markdown = saved().then(() => fetchDocMarkdown(projectId, documentId))
+      if (!(await copyTextOnceMade(markdown))) throw new Error(t('export.copyDocFailed'))
       notices.show({ tone: 'info', text: t('export.copied') })
     } catch (error) {
       notices.warn(messageOf(error, t('export.copyFailed')))

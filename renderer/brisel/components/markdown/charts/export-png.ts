@@ -37,22 +37,23 @@ async function svgToImage(svg: SVGSVGElement): Promise<HTMLImageElement> {
   return image
 }
 
-/** Makes a picture of what a chart or diagram block shows. Null where it shows neither. */
-export async function exportBlockPng(block: Element): Promise<Blob | null> {
+/** Makes a picture of what a chart or diagram block shows. */
+export async function exportBlockPng(block: Element): Promise<Blob> {
   const canvas = block.querySelector<HTMLCanvasElement>('.vekko-chart-canvas canvas')
   const svg = block.querySelector<SVGSVGElement>('.vekko-mermaid-svg svg')
-  if (!canvas && !svg) return null
   const picture = canvas ? ofCanvas(canvas) : svg && (await ofSvg(svg))
-  if (!picture) return null
+  if (!picture) throw new Error('Nothing is drawn.')
 
   const margin = Math.round(MARGIN * picture.scale)
   const sheet = document.createElement('canvas')
   sheet.width = picture.width + 2 * margin
   sheet.height = picture.height + 2 * margin
   const context = sheet.getContext('2d')
-  if (!context) return null
+  if (!context) throw new Error('The picture is too large.')
   context.fillStyle = readChartTheme().surface2
   context.fillRect(0, 0, sheet.width, sheet.height)
   context.drawImage(picture.image, margin, margin, picture.width, picture.height)
-  return new Promise((resolve) => sheet.toBlob(resolve, 'image/png'))
+  return new Promise((resolve, reject) => {
+    sheet.toBlob((made) => (made ? resolve(made) : reject(new Error('No picture was made.'))))
+  })
 }
