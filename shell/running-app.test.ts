@@ -1,5 +1,5 @@
-import { cpSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { cpSync, mkdtempSync, readFileSync, rmSync, utimesSync, writeFileSync } from 'node:fs'
+import { hostname, tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 import { claimFolder } from './running-app'
@@ -21,6 +21,34 @@ test('the first app of a folder hears of the later ones, until it leaves', async
   leaveCopy?.()
   expect(calls).toBe(2)
   leave?.()
+  const leaveToo = await claimFolder(folder, () => {})
+  expect(leaveToo).not.toBeNull()
+  leaveToo?.()
+})
+
+test('of two apps that start at the same moment, one runs and the other calls it', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'brisel-running-'))
+  onTestFinished(() => rmSync(folder, { recursive: true }))
+  let calls = 0
+  const claims = await Promise.all([1, 2, 3].map(() => claimFolder(folder, () => (calls += 1))))
+  const [leave, ...others] = claims.filter((claim) => claim !== null)
+  expect(others).toEqual([])
+  expect(calls).toBe(2)
+  leave?.()
+})
+
+test('an app that runs on another computer keeps the folder that both have', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'brisel-running-'))
+  onTestFinished(() => rmSync(folder, { recursive: true }))
+  const file = join(folder, 'running')
+  const leave = await claimFolder(folder, () => {})
+  const note = readFileSync(file, 'utf8')
+  leave?.()
+  writeFileSync(file, note.replace(hostname(), 'office-two'))
+  await expect(claimFolder(folder, () => {})).rejects.toThrow('open on office-two')
+  // It was cut off, and shows no more that it runs.
+  const before = new Date(Date.now() - 120_000)
+  utimesSync(file, before, before)
   const leaveToo = await claimFolder(folder, () => {})
   expect(leaveToo).not.toBeNull()
   leaveToo?.()

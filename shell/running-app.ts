@@ -1,6 +1,8 @@
 import { randomBytes } from 'node:crypto'
-import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import { utimes } from 'node:fs/promises'
 import { connect, createServer } from 'node:net'
+import { hostname } from 'node:os'
 import { dirname, join } from 'node:path'
 import { text } from 'node:stream/consumers'
 import { folderNumber } from './folder-number'
@@ -10,20 +12,33 @@ import type { Off } from './types'
 /** A running app answers at once, unless it hangs or the machine has much else to do. */
 const answerMs = 10_000
 
+/** How often a running app shows that it is: other computers may have the same folder, and can't call it. */
+const signMs = 30_000
+
 /**
  * Makes this process the one app of a data folder, and answers how to give that up. Null: another one has
- * it, and has been told that somebody wanted to see it.
+ * it, and has been told that somebody wanted to see it. Rejects where that one runs on another computer.
  */
 export async function claimFolder(userData: string, onCalled: () => void): Promise<Off | null> {
   const file = join(userData, 'running')
-  return (await callApp(file)) ? null : answerCalls(file, onCalled)
+  for (;;) {
+    const found = readText(file)
+    if (await callApp(file, found)) return null
+    const leave = await answerCalls(file, found, onCalled)
+    // Another one that started at the same moment was quicker, and can be called by now.
+    if (leave) return leave
+  }
 }
 
 /** The words in the file prove that the caller may read it, so no other person can call. */
-async function callApp(file: string): Promise<boolean> {
-  const [port, words, folder] = readText(file).split(' ')
+async function callApp(file: string, found: string): Promise<boolean> {
+  const [port, words, folder, computer] = found.split(' ')
   // Older versions name no folder.
   if (!words || (folder && folder !== folderNumber(dirname(file)))) return false
+  if (computer && computer !== hostname() && hasSign(file))
+    throw new Error(
+      `Brisel is open on ${computer}, with the same files. Quit it there first. If it was cut off there, try again in two minutes.`,
+    )
   const socket = connect(Number(port), '127.0.0.1')
   socket.setTimeout(answerMs, () => socket.destroy())
   socket.end(words)
@@ -33,7 +48,10 @@ async function callApp(file: string): Promise<boolean> {
   )
 }
 
-async function answerCalls(file: string, onCalled: () => void): Promise<Off> {
+const hasSign = (file: string): boolean =>
+  Math.abs(Date.now() - (statSync(file, { throwIfNoEntry: false })?.mtimeMs ?? 0)) < 3 * signMs
+
+async function answerCalls(file: string, found: string, onCalled: () => void): Promise<Off | null> {
   const words = randomBytes(16).toString('hex')
   const server = createServer({ allowHalfOpen: true }, (socket) => {
     socket.setTimeout(answerMs, () => socket.destroy())
@@ -50,17 +68,34 @@ async function answerCalls(file: string, onCalled: () => void): Promise<Off> {
   })
   const port = await listenOnLoopback(server)
   server.unref()
-  try {
-    mkdirSync(dirname(file), { recursive: true, mode: 0o700 })
-    // Nobody else has a use for the name: whatever is left there can go.
-    rmSync(file, { recursive: true, force: true })
-    writeFileSync(file, `${port} ${words} ${folderNumber(dirname(file))}`, { mode: 0o600 })
-  } catch {
-    // A full disk keeps the app from being found, not from running.
+  if (!leaveNote(file, found, `${port} ${words}`)) {
+    server.close()
+    return null
   }
+  const sign = setInterval(() => {
+    utimes(file, new Date(), new Date()).catch(() => undefined)
+  }, signMs).unref()
   return () => {
+    clearInterval(sign)
     if (readText(file).includes(words)) rmSync(file, { force: true })
     server.close()
+  }
+}
+
+/** False where another app has left one since the file was read. */
+function leaveNote(file: string, found: string, call: string): boolean {
+  const folder = dirname(file)
+  try {
+    mkdirSync(folder, { recursive: true, mode: 0o700 })
+    // Nobody else has a use for the name: whatever is left there can go.
+    if (readText(file) === found) rmSync(file, { recursive: true, force: true })
+    const note = `${call} ${folderNumber(folder)} ${hostname()}`
+    writeFileSync(file, note, { mode: 0o600, flag: 'wx' })
+    return true
+  } catch (error) {
+    // A full disk keeps the app from being found, not from running.
+    const isThere = error instanceof Error && 'code' in error && error.code === 'EEXIST'
+    return !isThere || !existsSync(file)
   }
 }
 
