@@ -1,4 +1,5 @@
 import { arch, hostname, platform } from 'node:os'
+import { basename } from 'node:path'
 import { asText } from '../../shared/json'
 import type { Collection } from '../../node/collection'
 
@@ -16,7 +17,10 @@ export interface Computer {
 }
 
 export function openComputer(computers: Collection, release: string): Computer {
-  const shells = platform() === 'win32' ? ['pwsh', 'powershell', 'cmd'] : ['bash', 'zsh', 'fish']
+  const known = platform() === 'win32' ? ['pwsh', 'powershell', 'cmd'] : ['bash', 'zsh', 'fish']
+  // The first one opens where nobody has chosen: people are used to their own.
+  const own = basename(process.env.SHELL ?? '')
+  const shells = known.toSorted((a, b) => Number(b === own) - Number(a === own))
   const name = () => asText(computers.get(ID)?.name) || hostname()
   return {
     name,
