@@ -27,6 +27,11 @@ export const isDiskFull = (error: unknown): boolean => errorCode(error) === 'ENO
 /** For the person, wherever that ends something. */
 export const NO_ROOM = 'There is no room left on this machine’s disk.'
 
+/** Many systems protect a disk that has faults. Where a folder is to be made, the runtime says that it is missing. */
+export const isWriteProtected = (error: unknown): boolean =>
+  errorCode(error) === 'EROFS' ||
+  (errorCode(error) === 'ENOENT' && (error as NodeJS.ErrnoException).syscall === 'mkdir')
+
 /** Runs a step again while another process holds its file. */
 export async function retryOnTransientLock<T>(
   step: () => T | Promise<T>,
