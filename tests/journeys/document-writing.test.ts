@@ -13,6 +13,7 @@ const {
   keys,
   locator,
   open,
+  openMenu,
   phoneKey,
   saved,
   selected,
@@ -177,6 +178,15 @@ describe('a selection over several blocks', () => {
   test('is drawn with the pointer, and typed over', async () => {
     await open(text)
     await drag(['Alpha', 6], ['Gamma', 5])
+    expect(await selected()).toBe('one\nBeta two\nGamma')
+    await type('new')
+    await expectSaved('paragraph Alpha new three', 'paragraph Delta')
+  })
+
+  test('stays under the menu that is opened for it', async () => {
+    await open(text)
+    await drag(['Alpha', 6], ['Gamma', 5])
+    await openMenu('Beta', 2)
     expect(await selected()).toBe('one\nBeta two\nGamma')
     await type('new')
     await expectSaved('paragraph Alpha new three', 'paragraph Delta')

@@ -68,6 +68,8 @@ export function documentPage() {
     type: (text: string, delay = 0) => page.keyboard.type(text, { delay }),
     click: async (text: string, offset = 0, clickCount = 1) =>
       page.mouse.click(...(await placeOf(text, offset)), { clickCount }),
+    openMenu: async (...at: Place) =>
+      page.mouse.click(...(await placeOf(...at)), { button: 'right' }),
     drag: async (from: Place, to: Place) => {
       await page.mouse.move(...(await placeOf(...from)))
       await page.mouse.down()

@@ -32,6 +32,7 @@ export class SpanMode {
     this.page.addEventListener('pointerdown', (event) => this.press(event), { signal })
     document.addEventListener('pointermove', (event) => this.drag(event), { signal })
     document.addEventListener('selectionchange', () => this.follow(), { signal })
+    document.addEventListener('dragend', () => this.resume(), { signal })
     this.page.addEventListener('keydown', (event) => this.key(event), capture)
     this.page.addEventListener('beforeinput', (event) => this.input(event), capture)
     this.page.addEventListener('compositionstart', () => this.replace(''), capture)
@@ -57,11 +58,22 @@ export class SpanMode {
   }
 
   private press(event: PointerEvent): void {
-    const field = event.button === 0 ? textFieldAround(event.target as Node) : null
+    // The menu that another button opens is about what is selected.
+    if (event.button !== 0) return
+    const field = textFieldAround(event.target as Node)
     const anchor = textFieldAround(getSelection()?.anchorNode ?? null)
     this.dragFrom = field
     if (event.shiftKey && field && anchor && anchor !== field) this.enter()
     else this.leave()
+  }
+
+  /** What was dragged in vain is still selected. */
+  private resume(): void {
+    const { anchorNode = null, focusNode = null } = getSelection() ?? {}
+    const [from, to] = [textFieldAround(anchorNode), textFieldAround(focusNode)]
+    if (!from || !to || from === to || !this.page.contains(from)) return
+    this.enter()
+    this.page.focus({ preventScroll: true })
   }
 
   /** A selection that is drawn out of its block goes on in the next. */
