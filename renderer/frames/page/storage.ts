@@ -9,6 +9,7 @@ import {
 } from '../../../shared/page-memory'
 import { isOfDatabase } from './databases/content'
 import { keepDatabases } from './databases/keep'
+import { joinWritten } from './join-entries'
 import type { Tell } from './tell'
 import { doWithout } from './without-origin'
 
@@ -16,18 +17,29 @@ import { doWithout } from './without-origin'
 const RENEW_AFTER_MS = 400
 
 type Changed = (name: string, value: string | null) => void
+/** What others have entered and this page has not read yet, with what it still takes for true. */
+type Unread = Map<string, string | null>
 
 /** Behaves as the browser's own, down to `storage.name = 'x'`, `'name' in storage` and `Object.keys`. */
 function createStorage(
   content: Map<string, string>,
   changed: Changed,
   lettersElsewhere = () => 0,
+  unread: Unread = new Map(),
 ): Storage {
+  const read = (name: string) => {
+    unread.delete(name)
+    return content.get(name)
+  }
   const remove = (name: string) => {
     if (content.delete(name)) changed(name, null)
   }
-  const write = (name: string, value: string) => {
+  const write = (name: string, given: string) => {
     const known = content.get(name)
+    const before = unread.get(name)
+    const isBehind = before !== undefined && known !== undefined
+    const value = isBehind ? joinWritten(before, known, given) : given
+    if (isBehind) unread.set(name, given)
     if (known === value) return
     const more = value.length - (known === undefined ? -name.length : known.length)
     if (more > 0 && lettersIn(content) + lettersElsewhere() + more > MOST_KEPT_LETTERS) {
@@ -38,7 +50,7 @@ function createStorage(
     changed(name, value)
   }
   const methods = {
-    getItem: (name: unknown) => content.get(String(name)) ?? null,
+    getItem: (name: unknown) => read(String(name)) ?? null,
     setItem: (name: unknown, value: unknown) => write(String(name), String(value)),
     removeItem: (name: unknown) => remove(String(name)),
     clear: () => [...content.keys()].forEach(remove),
@@ -49,7 +61,7 @@ function createStorage(
     get(_, name, storage) {
       if (name === 'length') return content.size
       if (Object.hasOwn(methods, name)) return Reflect.get(methods, name) as unknown
-      if (typeof name === 'string' && content.has(name)) return content.get(name)
+      if (typeof name === 'string' && content.has(name)) return read(name)
       return Reflect.get(target, name, storage) as unknown
     },
     set(_, name, value) {
@@ -123,18 +135,20 @@ const askToSave = () => dispatchEvent(new Event('beforeunload', { cancelable: tr
 function hearOthers(
   local: Map<string, string>,
   databases: Map<string, string>,
+  unread: Unread,
   storage: Storage,
   tell: Tell,
 ): void {
   const isHeard = watchListeners()
   let timer = 0
-  const take = (key: string, newValue: string | null): boolean => {
+  const take = (key: string, newValue: string | null, isByPerson: boolean): boolean => {
     const content = isOfDatabase(key) ? databases : local
     const oldValue = content.get(key) ?? null
     if (oldValue === newValue) return false
     if (newValue === null) content.delete(key)
     else content.set(key, newValue)
     if (content === databases) return true
+    if (isByPerson && !isHeard() && !unread.has(key)) unread.set(key, oldValue)
     const event = new StorageEvent('storage', { key, oldValue, newValue, url: location.href })
     // The browser would refuse one that is not its own.
     Object.defineProperty(event, 'storageArea', { value: storage })
@@ -149,10 +163,11 @@ function hearOthers(
       queueMicrotask(() => tell('saved'))
     }
     if (data['type'] !== 'kept') return
-    const news = readKeptChanges(data['changes']).filter((change) => take(...change))
+    const isByPerson = data['isByPerson'] === true
+    const news = readKeptChanges(data['changes']).filter((change) => take(...change, isByPerson))
     // Of databases a page hears nothing.
     const isKnown = isHeard() && !news.some(([name]) => isOfDatabase(name))
-    if (news.length === 0 || data['isByPerson'] !== true || isKnown) return
+    if (news.length === 0 || !isByPerson || isKnown) return
     clearTimeout(timer)
     timer = window.setTimeout(renew, RENEW_AFTER_MS)
   })
@@ -211,7 +226,8 @@ export function keepStorage(tell: Tell): () => number {
     sendSoon()
     waitingOfSession.push([name, value])
   }
-  const localStorage = createStorage(local, note, () => lettersIn(databases))
+  const unread: Unread = new Map()
+  const localStorage = createStorage(local, note, () => lettersIn(databases), unread)
   const sessionStorage = createStorage(session, noteOfSession)
   keepDatabases(
     new Map(databases),
@@ -242,7 +258,7 @@ export function keepStorage(tell: Tell): () => number {
   addEventListener('pagehide', () => {
     if (!isEnding) askToSave()
   })
-  hearOthers(local, databases, localStorage, tell)
+  hearOthers(local, databases, unread, localStorage, tell)
   tell('kept', { changes: [] }, [lastWords.port2])
   return count
 }
