@@ -27,7 +27,8 @@ export function DocViewer({ opened, isOpen }: ViewerProps) {
   useEffect(() => quickEdits.close, [quickEdits])
   const isMaximized = useStore(isViewerMaximized)
   const canComment = useCommentsAvailable(artifact)
-  useEffect(() => (canComment ? review.comments.begin() : undefined), [review, canComment])
+  const isFollowed = isOpen && canComment
+  useEffect(() => (isFollowed ? review.comments.begin() : undefined), [review, isFollowed])
   const title = artifactTitle(artifact)
   const openTask = (id: string) => {
     closeArtifact()

@@ -80,6 +80,7 @@ export function createSuggestions(
   })
   const set = changerOf(state)
   let timer: ReturnType<typeof setTimeout> | undefined
+  let isOver = false
 
   /** Answers how soon to look again. */
   async function refresh(): Promise<number> {
@@ -103,7 +104,7 @@ export function createSuggestions(
 
   function lookIn(delay: number): void {
     clearTimeout(timer)
-    if (delay === 0) return
+    if (delay === 0 || isOver) return
     timer = setTimeout(() => {
       refresh()
         .catch(() => AFTER_FAILURE_MS)
@@ -250,6 +251,7 @@ export function createSuggestions(
     },
     putAway: () => set({ isPutAway: true, error: '' }),
     begin() {
+      isOver = false
       let source = workspace.state.get().source
       const end = workspace.state.subscribe(() => {
         const now = workspace.state.get().source
@@ -259,6 +261,7 @@ export function createSuggestions(
       })
       return () => {
         end()
+        isOver = true
         clearTimeout(timer)
       }
     },

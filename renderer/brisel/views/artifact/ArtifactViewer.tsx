@@ -22,6 +22,7 @@ import './viewer.css'
 export function ArtifactViewer({ opened, isOpen }: ViewerProps) {
   const [session] = useState(() => createViewerSession(opened))
   useEffect(() => session.begin(), [session])
+  useEffect(() => (isOpen ? session.review.follow() : undefined), [session, isOpen])
   const leave = () => void leaveArtifact(session)
   return (
     <ViewerModal isOpen={isOpen} onClose={leave} labelledBy="artifact-viewer-title">

@@ -39,6 +39,8 @@ export interface Review {
   /** Somebody else has just said something. */
   readonly hasNews: Store<boolean>
   readonly begin: () => () => void
+  /** Hears what others say, for as long as somebody can see it. */
+  readonly follow: () => () => void
 }
 
 interface Reviewed {
@@ -202,7 +204,8 @@ export function createReview(reviewed: Reviewed): Review {
     reply,
     askAgent,
     begin() {
-      return endAll([followThreads(), page.begin(), followChanges()])
+      return endAll([page.begin(), followChanges()])
     },
+    follow: followThreads,
   }
 }
