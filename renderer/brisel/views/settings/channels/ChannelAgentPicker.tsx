@@ -19,13 +19,16 @@ const read = (answer: unknown) =>
 /** Which agent answers in all channels. */
 export function ChannelAgentPicker() {
   const t = useTexts('settingsTools')
-  const { value: agent, replace } = useLoad('agent', '', async () =>
-    read(await fetchChannelAgent()),
-  )
+  const {
+    value: agent,
+    isLoading,
+    replace,
+  } = useLoad('agent', '', async () => read(await fetchChannelAgent()))
   const [isSaving, setIsSaving] = useState(false)
   const [notice, setNotice] = useState('')
   const { harness = '', options = [] } = agent ?? {}
-  if (options.length === 0) return null
+  // Its place is kept while it is read.
+  if (options.length === 0 && !isLoading) return null
   const choose = async (next: string) => {
     setIsSaving(true)
     setNotice('')
