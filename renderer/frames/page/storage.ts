@@ -32,14 +32,15 @@ function createStorage(
     return content.get(name)
   }
   const remove = (name: string) => {
+    unread.delete(name)
     if (content.delete(name)) changed(name, null)
   }
   const write = (name: string, given: string) => {
     const known = content.get(name)
     const before = unread.get(name)
+    if (before !== undefined) unread.set(name, given)
     const isBehind = before !== undefined && known !== undefined
     const value = isBehind ? joinWritten(before, known, given) : given
-    if (isBehind) unread.set(name, given)
     if (known === value) return
     const more = value.length - (known === undefined ? -name.length : known.length)
     if (more > 0 && lettersIn(content) + lettersElsewhere() + more > MOST_KEPT_LETTERS) {
