@@ -21,7 +21,7 @@ export function changeRoutes(stores: Stores, turns: Turns) {
         pins: mark(pins.changes()),
         projects: mark(projects.changes()),
         artifacts: mark(artifacts.changes()),
-        entries: mark(artifacts.pageContent.changes()),
+        entries: mark(artifacts.pageContent.entries()),
         schedules: mark(schedules.changes()),
         settings: mark(settings.changes()),
       })

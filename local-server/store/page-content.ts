@@ -22,15 +22,18 @@ export interface PageContent {
   /** Where it lies. */
   readonly fileOf: (id: string) => string
   /** Answers false, and keeps nothing, where it would be too much. */
-  readonly change: (id: string, changes: unknown) => Promise<boolean>
+  readonly change: (id: string, changes: unknown, isByPerson: boolean) => Promise<boolean>
   readonly remove: (id: string) => Promise<void>
-  /** How often any of it changed since the start. */
-  readonly changes: () => number
+  /**
+   * How often a person entered something since the start. Where it also counted what pages write by
+   * themselves, two screens that show one would make each other load it again without end.
+   */
+  readonly entries: () => number
 }
 
 export function openPageContent(root: string): PageContent {
   const inTurn = oneAtATime()
-  let changes = 0
+  let entries = 0
   const fileOf = (id: string) => join(root, 'page-content', `${id}.json`)
   const earlierOf = (id: string) => join(root, 'page-content', id)
   const earlierFileOf = (id: string, revisionId: string) =>
@@ -49,13 +52,13 @@ export function openPageContent(root: string): PageContent {
         // Each change puts another file in its place, so that a link costs no room.
         await link(fileOf(id), file).catch(() => copyFile(fileOf(id), file))
       }),
-    changes: () => changes,
-    change: (id, news) =>
+    entries: () => entries,
+    change: (id, changes, isByPerson) =>
       inTurn(async () => {
-        const content = contentAfter(read(id), news)
+        const content = contentAfter(read(id), changes)
         if (lettersIn(content) > MOST_KEPT_LETTERS) return false
         await writeWhole(fileOf(id), JSON.stringify([...content]))
-        changes += 1
+        if (isByPerson) entries += 1
         return true
       }),
     remove: (id) =>

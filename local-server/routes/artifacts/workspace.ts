@@ -125,7 +125,8 @@ export const workspaceRoutes = (stores: Stores, turns: Turns) => {
     route(
       `PATCH ${at}/page-content`,
       onArtifact(async ({ id }, call) => {
-        const isKept = await artifacts.pageContent.change(id, (await call.json()).changes)
+        const { changes, isByPerson } = await call.json()
+        const isKept = await artifacts.pageContent.change(id, changes, isByPerson === true)
         return isKept ? json({ status: 'ok' }) : refuse(413, 'This page keeps too much.')
       }),
     ),

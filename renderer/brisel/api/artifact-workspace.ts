@@ -173,8 +173,10 @@ export const fetchPageContent = async (
 export async function changePageContent(
   artifact: ArtifactRecord,
   changes: readonly KeptChange[],
+  isByPerson: boolean,
 ): Promise<void> {
-  await apiRecord(`${workspaceBase(artifact)}/page-content`, sending('PATCH', { changes }))
+  const news = { changes, isByPerson }
+  await apiRecord(`${workspaceBase(artifact)}/page-content`, sending('PATCH', news))
 }
 
 // --- Where a server works for several people ----------------------------------------------------

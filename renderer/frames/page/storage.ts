@@ -113,9 +113,10 @@ const AT_WORK_FOR_MS = 1000
 /** What was left on another screen has the focus there for hours. */
 function isAtWork(): boolean {
   if (!document.hasFocus()) return false
-  const field = document.activeElement
-  const isField = field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement
-  return navigator.userActivation.isActive || (isField && field.value !== field.defaultValue)
+  // A box that was ticked keeps the focus, too.
+  const field = document.querySelector(':read-write:focus')
+  const words = field && 'value' in field ? field.value : field?.textContent
+  return navigator.userActivation.isActive || Boolean(words)
 }
 
 /**

@@ -48,7 +48,7 @@ interface Memory extends PageMemory {
 
 interface Place {
   readonly load: () => Promise<KeptContent>
-  readonly save: (changes: readonly KeptChange[]) => Promise<void>
+  readonly save: (changes: readonly KeptChange[], isByPerson: boolean) => Promise<void>
 }
 
 function createMemory({ load, save }: Place): Memory {
@@ -56,6 +56,9 @@ function createMemory({ load, save }: Place): Memory {
   const unsaved = new Map<string, string | null>()
   let content: KeptContent = new Map()
   let saving: Promise<void> | null = null
+  /** Some of what is unsaved was entered by a person. */
+  let isEntered = false
+  let isWaiting = false
 
   const saveAll = (): Promise<void> =>
     (saving ??= sendAll().finally(() => {
@@ -65,14 +68,17 @@ function createMemory({ load, save }: Place): Memory {
   async function sendAll(): Promise<void> {
     while (unsaved.size > 0) {
       const sent = [...unsaved]
+      const isByPerson = isEntered
       unsaved.clear()
+      isEntered = false
       try {
-        await save(sent)
+        await save(sent, isByPerson)
         await pause(SAVE_PAUSE_MS)
       } catch (error) {
         diagnostic(SCOPE, 'WARNING', 'page_memory_save_failed', error)
         if (FINAL.includes(refusalStatus(error) ?? 0)) continue
         for (const [name, value] of sent) if (!unsaved.has(name)) unsaved.set(name, value)
+        isEntered ||= isByPerson
         await pause(RETRY_MS)
       }
     }
@@ -83,6 +89,7 @@ function createMemory({ load, save }: Place): Memory {
     if (changes.length === 0 || lettersIn(next) > MOST_KEPT_LETTERS) return
     content = next
     for (const [name, value] of changes) unsaved.set(name, value)
+    isEntered ||= isByPerson
     for (const view of views) if (view !== from) view(changes, isByPerson)
     void saveAll()
   }
@@ -93,14 +100,18 @@ function createMemory({ load, save }: Place): Memory {
       if (views.size === 0 && unsaved.size === 0 && !saving) content = known
     },
     async lookAgain() {
-      if (views.size === 0) return
+      if (views.size === 0 || isWaiting) return
+      // A game may save without end.
+      isWaiting = true
       await saving
+      isWaiting = false
       const before = content
       const known = await load()
-      // What was entered here meanwhile is newer, and its save leads here again.
-      if (content !== before || saving) return
-      const changes = changesTo(known, before)
-      content = known
+      // What was written here meanwhile is newer.
+      const changes = changesTo(known, before).filter(
+        ([name]) => before.get(name) === content.get(name),
+      )
+      content = contentAfter(content, changes)
       if (changes.length > 0) for (const view of views) view(changes, true)
     },
     follow(frame, isOnlyShown) {
@@ -168,7 +179,7 @@ export async function openPageMemory(artifact: ArtifactRecord): Promise<PageMemo
   if (!content) return null
   const place: Place = {
     load: () => fetchPageContent(artifact),
-    save: (changes) => changePageContent(artifact, changes),
+    save: (...news) => changePageContent(artifact, ...news),
   }
   const memory = memories.get(id) ?? createMemory(place)
   memories.set(id, memory)
