@@ -14,7 +14,7 @@ import type { Scan } from './scanned-pdf'
  */
 const MOST_MS = 20_000
 const MOST_MEMORY_MB = 512
-const MOST_OUTPUT_BYTES = 8 * 1024 * 1024
+const MOST_OUTPUT_BYTES = 32 * 1024 * 1024
 
 let program: string | null = null
 

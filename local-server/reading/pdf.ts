@@ -22,6 +22,9 @@ const dataIn = (folder: string) =>
 export { OPS }
 export type PdfPage = PDFPageProxy
 
+/** A small file can hold a picture that takes all the memory there is. A large plan has half as many. */
+const MOST_PIXELS = 2 ** 28
+
 export const openPdf = (bytes: Buffer) =>
   getDocument({
     data: new Uint8Array(bytes),
@@ -30,6 +33,7 @@ export const openPdf = (bytes: Buffer) =>
     standardFontDataUrl: dataIn('standard_fonts'),
     wasmUrl: dataIn('wasm'),
     isEvalSupported: false,
+    maxImageSize: MOST_PIXELS,
     verbosity: VerbosityLevel.ERRORS,
   })
 

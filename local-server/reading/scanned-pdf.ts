@@ -29,6 +29,8 @@ interface Drawn {
 
 /** The first pages are better than none, which is what is left when the reader is ended. */
 const MOST_MS = 10_000
+/** Scanners lay the writing over the paper, and some a stamp over both. */
+const MOST_LAYERS = 10
 
 /** The pages of a scan, as pictures. Nothing for a page that is none. */
 export async function scannedPages(bytes: Buffer, most: number, longest: number): Promise<Scan> {
@@ -55,17 +57,20 @@ async function pictureOfPage(page: PdfPage, longest: number): Promise<Buffer | n
   const view = page.getViewport({ scale: longest / Math.max(width, height) })
   const [a = 1, b = 0, c = 0, d = 1, e = 0, f = 0] = view.transform.map(Number)
   const drawn = await picturesOn(page, [a, b, c, d, e, f])
-  // A logo is no scan.
   const covered = drawn.reduce((sum, { at }) => sum + Math.abs(at[0] * at[3] - at[1] * at[2]), 0)
-  if (covered < (view.width * view.height) / 2) return null
+  const layers = covered / (view.width * view.height)
+  // A logo is no scan, and neither is what was made to fill the memory.
+  if (layers < 0.5 || layers > MOST_LAYERS) return null
   const paper = {
     width: Math.round(view.width),
     height: Math.round(view.height),
     channels: 3,
     background: 'white',
   } as const
-  const parts = await Promise.all(drawn.map((one) => placed(one, paper)))
-  return sharp({ create: paper }).composite(parts.flat()).jpeg({ quality: 85 }).toBuffer()
+  const parts: OverlayOptions[] = []
+  // One after the other: each takes as much memory as its picture is large.
+  for (const one of drawn) parts.push(...(await placed(one, paper)))
+  return sharp({ create: paper }).composite(parts).jpeg({ quality: 85 }).toBuffer()
 }
 
 async function picturesOn(page: PdfPage, start: Matrix): Promise<readonly Drawn[]> {
