@@ -27,7 +27,7 @@ export async function offerEarlierEntries(
     confirmLabel: t('earlierEntries.bringBack'),
     cancelLabel: t('earlierEntries.keep'),
     async act() {
-      await changePageContent(artifact, await differences())
+      await changePageContent(artifact, await differences(), true)
       await readPageMemoriesAgain()
     },
   })
