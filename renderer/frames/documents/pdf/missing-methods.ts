@@ -1,4 +1,4 @@
-/** What the PDF library takes for granted, and Safari has only since version 26.2. */
+/** What the PDF library takes for granted, and browsers have only since the end of 2025. */
 function getOrInsertComputed<Key, Value>(
   this: Map<Key, Value>,
   key: Key,
