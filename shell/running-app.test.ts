@@ -42,9 +42,12 @@ test('an app that runs on another computer keeps the folder that both have', asy
   onTestFinished(() => rmSync(folder, { recursive: true }))
   const file = join(folder, 'running')
   const leave = await claimFolder(folder, () => {})
-  const note = readFileSync(file, 'utf8')
+  const elsewhere = readFileSync(file, 'utf8').replace(hostname(), 'office-two')
+  writeFileSync(file, elsewhere)
+  // It is this one, which had another name when the app began.
+  expect(await claimFolder(folder, () => {})).toBeNull()
   leave?.()
-  writeFileSync(file, note.replace(hostname(), 'office-two'))
+  writeFileSync(file, elsewhere)
   await expect(claimFolder(folder, () => {})).rejects.toThrow('open on office-two')
   // It was cut off, and shows no more that it runs.
   const before = new Date(Date.now() - 120_000)

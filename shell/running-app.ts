@@ -35,17 +35,19 @@ async function callApp(file: string, found: string): Promise<boolean> {
   const [port, words, folder, computer] = found.split(' ')
   // Older versions name no folder.
   if (!words || (folder && folder !== folderNumber(dirname(file)))) return false
-  if (computer && computer !== hostname() && hasSign(file))
-    throw new Error(
-      `Brisel is open on ${computer}, with the same files. Quit it there first. If it was cut off there, try again in two minutes.`,
-    )
   const socket = connect(Number(port), '127.0.0.1')
   socket.setTimeout(answerMs, () => socket.destroy())
   socket.end(words)
-  return text(socket).then(
+  const isHere = await text(socket).then(
     (answer) => answer === words,
     () => false,
   )
+  // A computer's own name may change while the app is open, as from one network to the next.
+  if (!isHere && computer && computer !== hostname() && hasSign(file))
+    throw new Error(
+      `Brisel is open on ${computer}, with the same files. Quit it there first. If it was cut off there, try again in two minutes.`,
+    )
+  return isHere
 }
 
 const hasSign = (file: string): boolean =>
