@@ -9,6 +9,7 @@ import type { Stores } from '../../stores'
 export interface WholeFiles {
   /** It was shown this file, or has read it. */
   readonly noteSeen: (path: string) => void
+  readonly hasSeen: (path: string) => boolean
   /** Puts what a model wrote as a whole onto what the person changed in the file since the model saw it. */
   readonly ontoNewest: (artifact: Artifact, written: Written) => Promise<Written>
   /** The model knows this version: it is its own. */
@@ -27,6 +28,7 @@ export function openWholeFiles({ artifacts }: Stores): WholeFiles {
   const seenPaths = new Set<string>()
   return {
     noteSeen: (path) => void seenPaths.add(path),
+    hasSeen: (path) => seenPaths.has(path),
     noteOwn({ id, path, revisionId }) {
       seen.set(asText(id), asText(revisionId))
       seenPaths.add(asText(path))
