@@ -110,6 +110,9 @@ function watchListeners(): () => boolean {
 
 const AT_WORK_FOR_MS = 1000
 
+/** Nobody has touched the page since it read what is old by now, so it has nothing to save on its way out. */
+let isOutdated = false
+
 /** What was left on another screen has the focus there for hours. */
 function isAtWork(): boolean {
   if (!document.hasFocus()) return false
@@ -126,8 +129,9 @@ function isAtWork(): boolean {
 function renew(): void {
   // What was only written into a frame cannot be had again.
   if (location.href === 'about:blank') return
-  if (isAtWork()) setTimeout(renew, AT_WORK_FOR_MS)
-  else location.reload()
+  if (isAtWork()) return void setTimeout(renew, AT_WORK_FOR_MS)
+  isOutdated = !navigator.userActivation.hasBeenActive
+  location.reload()
 }
 
 /** As a browser does before it closes a page. */
@@ -252,10 +256,14 @@ export function keepStorage(tell: Tell): () => number {
     isLeaving = link !== null && link.host !== location.host
   }
   addEventListener('click', noteLink, true)
-  addEventListener('beforeunload', () => {
+  const end = () => {
     isEnding = true
     hold()
-  })
+  }
+  addEventListener('beforeunload', end, true)
+  for (const type of ['beforeunload', 'visibilitychange', 'pagehide', 'unload']) {
+    addEventListener(type, (event) => isOutdated && event.stopImmediatePropagation(), true)
+  }
   // A frame that is taken away asks no page whether it may close, and many save just then.
   addEventListener('pagehide', () => {
     if (!isEnding) askToSave()
