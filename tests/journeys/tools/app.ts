@@ -268,7 +268,9 @@ function hands(send: Send) {
       addEventListener('pointerdown', (event) => {
         const { x, y } = element.getBoundingClientRect()
         const isThere = element.isConnected && x === box.x && y === box.y
-        globalThis.hasMissed = !isThere && !event.composedPath().includes(element)
+        // A word may move within its button.
+        const pressed = element.closest('button, a, [role]') ?? element
+        globalThis.hasMissed = !isThere && !event.composedPath().includes(pressed)
       }, { capture: true, once: true })
       return { x: box.x + box.width / 2, y: box.y + box.height / 2 }
     })()`)
