@@ -5,13 +5,6 @@ import { isOfInputMethod } from '../../../shared/input-method'
 export const isComposing = ({ nativeEvent }: Pick<KeyboardEvent, 'nativeEvent'>): boolean =>
   isOfInputMethod(nativeEvent)
 
-/** Takes the Enter that sends a text, and answers whether it was one. With Shift it breaks the line. */
-export function takeSendKey(event: KeyboardEvent): boolean {
-  if (event.key !== 'Enter' || event.shiftKey || isComposing(event)) return false
-  event.preventDefault()
-  return true
-}
-
 /**
  * Keeps the keys of an input method inside the field: the Enter that accepts a word must not
  * submit, and the Escape that drops it must not close a dialog.

@@ -1,7 +1,8 @@
 import { useState } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { useAct } from '../../../lib/use-act'
-import { FormField, Input, Modal, takeSendKey } from '../../../ui'
+import { takeSendKey } from '../../../lib/page/send-key'
+import { FormField, Input, Modal } from '../../../ui'
 import { DialogForm } from '../../components/common/FormDialog'
 
 interface RenameCodeTaskDialogProps {

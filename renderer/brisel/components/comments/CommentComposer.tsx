@@ -1,6 +1,7 @@
 import { useLayoutEffect, useRef, useState } from 'react'
 import { useTexts } from '../../../lib/i18n'
-import { IconButton, takeSendKey } from '../../../ui'
+import { takeSendKey } from '../../../lib/page/send-key'
+import { IconButton } from '../../../ui'
 import { useComposerDraft } from '../chat/composer-draft'
 import { AttachmentStrip } from '../composer/attachments/attachments'
 import { FileDropOverlay } from '../common/use-file-drop'

@@ -1,6 +1,7 @@
 import { useId, useRef, useState, type KeyboardEvent } from 'react'
 import { useTexts } from '../../../lib/i18n'
-import { cx, IconButton, isComposing, useTextHeight } from '../../../ui'
+import { useTextHeight } from '../../../lib/page/use-text-height'
+import { cx, IconButton, isComposing } from '../../../ui'
 import { useCopy } from '../../components/common/use-copy'
 import {
   CODE_FENCE_ALIASES,

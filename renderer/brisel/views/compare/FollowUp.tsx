@@ -1,15 +1,8 @@
 import { useState } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { isTouch } from '../../../lib/page/touch'
-import {
-  Button,
-  Icon,
-  IconButton,
-  SegmentedControl,
-  Select,
-  Spinner,
-  takeSendKey,
-} from '../../../ui'
+import { takeSendKey } from '../../../lib/page/send-key'
+import { Button, Icon, IconButton, SegmentedControl, Select, Spinner } from '../../../ui'
 import { useComposerDraft } from '../../components/chat/composer-draft'
 import { ModelMakerLogo } from '../../components/model-picker/ModelMakerLogo'
 import type { BlockState, SendTarget } from '../../lib/comparisons/block-state'

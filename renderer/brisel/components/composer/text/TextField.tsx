@@ -12,7 +12,8 @@ import {
   useRef,
 } from 'react'
 import { onEvent } from '../../../../lib/page/on-event'
-import { isComposing, useTextHeight } from '../../../../ui'
+import { useTextHeight } from '../../../../lib/page/use-text-height'
+import { isComposing } from '../../../../ui'
 import { actionOfKey, lineEnd, lineStart } from './composer-keys'
 import {
   type ComposerSegment,
