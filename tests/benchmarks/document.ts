@@ -8,7 +8,7 @@ import type { Measured } from './tools/page'
 import { valueAt } from './tools/tasks'
 
 const KEYS = 40
-const LINES = 5
+const LINES = 11
 
 /** A report as people write one: mostly text, some lists, a heading now and then. */
 const reportOf = (count: number): readonly DocBlock[] =>
