@@ -1,4 +1,4 @@
-import { FormulaFault, numberOf, one } from './values'
+import { FormulaFault, NotKnown, numberOf, one } from './values'
 import type { Lazy, Value } from './values'
 import { DAY_MS, FIRST_DAY } from './days'
 
@@ -33,6 +33,7 @@ const dayAfter =
 
 const weekday: Apply = (given) => {
   const [days = 0, kind = 1] = numbersOf(given)
+  if (kind !== 1 && kind !== 2) throw new NotKnown()
   const fromSunday = dateOf(days).getUTCDay()
   return { value: kind === 2 ? ((fromSunday + 6) % 7) + 1 : fromSunday + 1 }
 }
@@ -59,9 +60,19 @@ const ofMoney =
     return { value: count(numbersOf(given)), format }
   }
 
-function interest([rate = 0, time = 1, times = 0, now = 0, later = 0]: readonly number[]) {
-  const paid = payment([rate, times, now, later])
-  return worthLater([rate, time - 1, paid, now]) * rate
+function interest([
+  rate = 0,
+  time = 1,
+  times = 0,
+  now = 0,
+  later = 0,
+  isAtStart = 0,
+]: readonly number[]) {
+  // What is paid at once has cost nothing yet.
+  if (isAtStart && time === 1) return 0
+  const paid = payment([rate, times, now, later, isAtStart])
+  const owed = worthLater([rate, time - 1, paid, now, isAtStart])
+  return (owed * rate) / (isAtStart ? 1 + rate : 1)
 }
 
 export const PLANS_AND_LOANS: readonly (readonly [name: string, apply: Apply])[] = [
