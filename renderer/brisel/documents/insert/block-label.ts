@@ -1,5 +1,6 @@
 import type { DocBlock } from '../../../../shared/documents/document'
 import { isTextBlock, unknownBlock } from '../../../../shared/documents/document'
+import { cut } from '../../../lib/cut'
 import { sharedTranslator } from '../../../lib/i18n'
 import { blockPlainText } from '../model/block-text'
 
@@ -41,9 +42,6 @@ export function blockLabel(block: DocBlock): string {
   const named = block.type === 'chart' ? block.title : isNamed ? blockPlainText(block) : ''
   const words = named.replaceAll(/\s+/g, ' ').trim()
   const kind = t(`block.kind.${kindOf(block)}`, { level })
-  if (words !== '') {
-    const short = words.length > LONGEST ? `${words.slice(0, LONGEST - 1)}…` : words
-    return t('block.named', { kind, words: short })
-  }
+  if (words !== '') return t('block.named', { kind, words: cut(words, LONGEST) })
   return isTextBlock(block) ? t(`block.empty.${KINDS[block.type]}`, { level }) : kind
 }

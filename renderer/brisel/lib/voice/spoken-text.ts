@@ -1,12 +1,11 @@
 /** Texts between the page and the voice agent: what may be said aloud, and what people mean. */
+import { cut } from '../../../lib/cut'
 
 export const clip = (text: string, most: number): string => text.slice(0, most)
 
 /** One line, as long as anybody listens. */
-export function clipSpoken(text: string | null | undefined): string {
-  const line = (text ?? '').replace(/\s+/g, ' ').trim()
-  return line.length > MOST_SPOKEN ? `${line.slice(0, MOST_SPOKEN)}…` : line
-}
+export const clipSpoken = (text: string | null | undefined): string =>
+  cut((text ?? '').replace(/\s+/g, ' ').trim(), MOST_SPOKEN, MOST_SPOKEN)
 const MOST_SPOKEN = 300
 
 const PHONE_NUMBER =

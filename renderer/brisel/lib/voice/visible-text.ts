@@ -1,14 +1,13 @@
 /** Texts of what is on the screen, for the agent that talks with the person. */
 import { asRecord, isRecord, type JsonRecord, textOf } from '../../../../shared/json'
+import { cut } from '../../../lib/cut'
 
 const MOST_TEXT = 2000
 const LINE_LENGTH = 200
 const MOST_EXCERPT = 1500
 
-const inOneLine = (text: string, most: number): string => {
-  const line = text.replace(/\s+/g, ' ').trim()
-  return line.length > most ? `${line.slice(0, most - 1)}…` : line
-}
+const inOneLine = (text: string, most: number): string =>
+  cut(text.replace(/\s+/g, ' ').trim(), most)
 
 /** What people read on a page. */
 export function visibleText(html: string): string {
