@@ -59,7 +59,8 @@ function restrictPrivateFiles(home: string): void {
   ])
   for (const path of roots.flatMap((root) => PRIVATE.map((name) => join(root, name)))) {
     const mode = statSync(path, { throwIfNoEntry: false })?.mode ?? 0
-    if ((mode & 0o077) !== 0) chmodSync(path, mode & 0o700)
+    // One that belongs to somebody else must not leave the others open.
+    if ((mode & 0o077) !== 0) attempt('boot_private_file', () => chmodSync(path, mode & 0o700))
   }
 }
 
