@@ -17,7 +17,8 @@ export function openFilesToChange(place: Workplace) {
       const theirs = await findTheirs(place, named)
       return (theirs && (await objection(theirs.path, theirs.file))) ?? takeIn(place, named)
     }
-    const isNew = place.task.attachments.some(({ name }) => name === named) && !taken.has(named)
+    const attached = attachedFile(place.task, named)
+    const isNew = attached && place.task.attachments.includes(attached) && !taken.has(named)
     const first = isNew ? await copy() : null
     if (typeof first !== 'string') taken.add(named)
     return first ?? (await findArtifact(place, named)) ?? copy()
