@@ -121,7 +121,7 @@ async function pagesIn(bytes: Buffer) {
   return { pages: Array.from({ length: Math.min(count, MOST_PAGES) }, () => bytes), count }
 }
 
-const asImage = ({ type, bytes }: Picture): Image => ({
+export const asImage = ({ type, bytes }: Picture): Image => ({
   mime: type,
   data: bytes.toString('base64'),
 })

@@ -1,7 +1,7 @@
 import { asText, isRecord } from '../../../shared/json'
 import type { Image } from '../../models/model'
 import { pictureForModel } from '../../office/picture'
-import { LONGEST_SIDE } from '../model/attached'
+import { asImage, LONGEST_SIDE } from '../model/attached'
 import type { ToolOffer } from '../../mcp/servers'
 import type { Tool, Toolkit } from './tool'
 
@@ -49,9 +49,7 @@ async function imagesOf(pictures: readonly Uint8Array[]): Promise<readonly Image
   const images = await Promise.all(
     pictures.slice(0, MOST_PICTURES).map((bytes) => pictureForModel(bytes, LONGEST_SIDE)),
   )
-  return images.flatMap((image) =>
-    image ? [{ mime: image.type, data: image.bytes.toString('base64') }] : [],
-  )
+  return images.filter((image) => image !== null).map(asImage)
 }
 
 /**

@@ -43,14 +43,15 @@ function withoutMentions(text: string, own: string): string {
 const SHOWN = /\.(?:png|jpe?g|gif|webp|avif|svg|ico|mp[34]|m4a|wav|ogg|webm|woff2?|ttf|otf)$/i
 const LONGEST_PICTURE = 1600
 
+/** The latest last. */
+export const attachedTo = ({ history, attachments }: Task): readonly AttachedFile[] => [
+  ...history.flatMap((entry) => entry.attachments),
+  ...attachments,
+]
+
 /** The latest of this name. */
-export const attachedFile = (
-  { attachments, history }: Task,
-  named: string,
-): AttachedFile | undefined =>
-  [...history.flatMap((entry) => entry.attachments), ...attachments].findLast(
-    ({ name }) => asTyped(name) === asTyped(named),
-  )
+export const attachedFile = (task: Task, named: string): AttachedFile | undefined =>
+  attachedTo(task).findLast(({ name }) => asTyped(name) === asTyped(named))
 
 async function pathOf(place: Workplace, name: string): Promise<string | null> {
   const { task, stores } = place

@@ -5,11 +5,10 @@ import { DOCUMENT_END, readAsWritten } from '../../docs/for-agent'
 import { readAsText, readWholeText } from '../../reading/read-file'
 import { withoutData } from '../../reading/without-data'
 import { findSkill } from '../../store/skills'
-import type { Task } from '../agent'
 import { textsIn } from '../texts/texts'
 import { artifactsHere, findArtifact } from './find-artifact'
 import { fileInFolders, listFolderIn, listFolders } from './folders'
-import { attachedFile } from './named-files'
+import { attachedFile, attachedTo } from './named-files'
 import { refused, succeeded } from './tool'
 import type { Toolkit, Workplace } from './tool'
 
@@ -92,11 +91,6 @@ async function textToRead({ task }: Workplace, path: string) {
     isCut: reading.isCut && whole === null,
   }
 }
-
-const attachedTo = ({ history, attachments }: Task) => [
-  ...history.flatMap((entry) => entry.attachments),
-  ...attachments,
-]
 
 /** The file itself, then what the app keeps of a page that is in use. */
 async function pathsOf(place: Workplace, named: string): Promise<readonly string[]> {
