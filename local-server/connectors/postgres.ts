@@ -61,7 +61,7 @@ async function isEncryptionOffered(socket: Socket, host: string): Promise<boolea
 
 /** Most have a certificate of their own maker's, which says nothing here. The name leads to the right one of many. */
 const encrypted = (socket: Socket, host: string): TLSSocket =>
-  encrypt({ socket, servername: isIP(host) ? '' : host, rejectUnauthorized: false })
+  encrypt({ socket, host, servername: isIP(host) ? '' : host, rejectUnauthorized: false })
 
 function send(socket: Socket, type: string, body: Buffer | string): void {
   const bytes = Buffer.from(body)
