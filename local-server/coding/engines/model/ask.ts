@@ -28,7 +28,9 @@ export async function askPatiently(
         if (talk.shorten()) continue
         throw new TurnFailure('context_too_long', 'The model has too little room for this task.')
       }
-      if (ABOUT_PICTURES.test(error.message) && talk.leaveOutPictures()) {
+      // Who asks too often is told the model's name, and that can speak of vision.
+      const isBlind = error.code !== 'rate_limited' && ABOUT_PICTURES.test(error.message)
+      if (isBlind && talk.leaveOutPictures()) {
         turn.tell({ type: 'error', text: error.message })
         continue
       }
