@@ -44,6 +44,7 @@ const QUIETLY = [
   'core.fsmonitor=',
   '-c',
   'core.hooksPath=/dev/null',
+  // Nor may a file be refused for its line ends.
   '-c',
   'core.safecrlf=false',
 ] as const
