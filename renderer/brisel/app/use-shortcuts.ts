@@ -1,4 +1,5 @@
 import { useEffectEvent, useLayoutEffect } from 'react'
+import { isOfInputMethod } from '../../../shared/input-method'
 import { host } from '../../platform/host'
 import { goInHistory } from '../state/address'
 import { closePopout, openSearch } from '../state/navigation'
@@ -50,7 +51,7 @@ const isBehindDialog = (): boolean => document.querySelector('[inert] .app') !==
 export function useShortcuts(toggleSidebar: () => void): void {
   const onKeyDown = useEffectEvent((event: KeyboardEvent) => {
     // An input method's keys are its own.
-    if (event.defaultPrevented || event.isComposing) return
+    if (event.defaultPrevented || isOfInputMethod(event)) return
     if (event.key === 'Escape') closePopout()
     const shortcuts: Readonly<Record<string, () => void>> = {
       b: toggleSidebar,

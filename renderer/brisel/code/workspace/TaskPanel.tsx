@@ -6,6 +6,7 @@ import {
   useLayoutEffect,
   useRef,
 } from 'react'
+import { isOfInputMethod } from '../../../../shared/input-method'
 import { useTexts } from '../../../lib/i18n'
 import { nextPaint } from '../../../lib/page/frame-scheduler'
 import { createStore, useStore } from '../../../lib/store'
@@ -64,7 +65,7 @@ function useWayIn(name: PanelName, panel: RefObject<HTMLElement | null>) {
 function useEscape(isActive: boolean, panel: RefObject<HTMLElement | null>, close: () => void) {
   const onKeyDown = useEffectEvent((event: KeyboardEvent) => {
     // Who holds the key down has meant it for what is gone by now.
-    if (event.key !== 'Escape' || event.defaultPrevented || event.isComposing || event.repeat)
+    if (event.key !== 'Escape' || event.defaultPrevented || isOfInputMethod(event) || event.repeat)
       return
     const at = event.target instanceof Element ? event.target : null
     const isInTerminal = at?.closest('.code-panel[data-side=top]')

@@ -1,4 +1,5 @@
 import { useEffect, useRef, type RefObject } from 'react'
+import { isOfInputMethod } from '../../../../shared/input-method'
 import { brandProductName } from '../../../lib/product-name'
 import { useTexts } from '../../../lib/i18n'
 import { onEvent } from '../../../lib/page/on-event'
@@ -84,7 +85,7 @@ export function GalleryPanel() {
 function useGalleryKeys(step: ((by: number) => void) | null): void {
   useEffect(() => {
     const onKeyDown = (event: KeyboardEvent) => {
-      if (event.defaultPrevented || event.isComposing) return
+      if (event.defaultPrevented || isOfInputMethod(event)) return
       if (event.ctrlKey || event.metaKey || event.altKey) return
       const isTyping = event.target instanceof Element && event.target.closest('input, textarea')
       // A menu or a dialog above has the key, or the other workspace.

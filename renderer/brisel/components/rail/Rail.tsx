@@ -1,4 +1,5 @@
 import { useEffect, useRef } from 'react'
+import { isOfInputMethod } from '../../../../shared/input-method'
 import { useTexts } from '../../../lib/i18n'
 import { IconButton, useInFront, useOverlayPresence, useSwipeAway, useWayBack } from '../../../ui'
 import { useLiveAppsEnabled } from '../../lib/feature-flags'
@@ -28,7 +29,7 @@ export function Rail() {
   useEffect(() => {
     if (!isDrawer) return
     const onKeyDown = (event: KeyboardEvent) => {
-      if (event.key === 'Escape' && !event.defaultPrevented && !event.isComposing) toggleRail()
+      if (event.key === 'Escape' && !event.defaultPrevented && !isOfInputMethod(event)) toggleRail()
     }
     window.addEventListener('keydown', onKeyDown)
     closer.current?.focus()

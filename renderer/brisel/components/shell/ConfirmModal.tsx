@@ -1,9 +1,9 @@
 import { useEffect, useEffectEvent, type ReactNode } from 'react'
+import { isOfInputMethod } from '../../../../shared/input-method'
 import { useTexts } from '../../../lib/i18n'
 import {
   Button,
   Callout,
-  isComposing,
   Modal,
   ModalBody,
   ModalFooter,
@@ -87,7 +87,7 @@ export function useEnter(isActive: boolean, onConfirm: () => void): void {
   useEffect(() => {
     if (!isActive) return
     const onKeyDown = (event: KeyboardEvent) => {
-      if (event.key !== 'Enter' || isComposing({ nativeEvent: event })) return
+      if (event.key !== 'Enter' || isOfInputMethod(event)) return
       if (event.repeat) event.preventDefault()
       else if (!(event.target instanceof Element && event.target.closest('button'))) confirm()
     }
