@@ -1,4 +1,5 @@
 import { useEffect, useId, useRef, type KeyboardEvent } from 'react'
+import { cut } from '../../../lib/cut'
 import { useTexts } from '../../../lib/i18n'
 import type { WorkspaceFileWindow } from '../../api/coding/operations/files'
 import { visibleText } from '../../lib/hidden-characters'
@@ -63,7 +64,7 @@ export function FileLines({ file, picked, onPick }: FileLinesProps) {
       <div>
         {linesOf(file).map((text, index) => {
           const line = start + index
-          const shown = text.length > LONGEST_LINE ? `${text.slice(0, LONGEST_LINE)}…` : text
+          const shown = cut(text, LONGEST_LINE, LONGEST_LINE)
           return (
             // The list has the keys.
             // oxlint-disable-next-line jsx-a11y/click-events-have-key-events, jsx-a11y/interactive-supports-focus

@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react'
+import { cut } from '../../../lib/cut'
 import { useTexts } from '../../../lib/i18n'
 import { useStore } from '../../../lib/store'
 import { Button, Icon, IconButton } from '../../../ui'
@@ -118,7 +119,7 @@ function BlockedNotice() {
   if (!blocker) return null
   const said = threads.find(({ id }) => id === blocker.threadId)?.text ?? ''
   const words = splitCommentImages(said).body
-  const comment = words.length > EXCERPT ? `${words.slice(0, EXCERPT)}…` : words
+  const comment = cut(words, EXCERPT, EXCERPT)
   return (
     <div className="viewer-note" role="alert">
       <Icon of="sparkles" size={14} />
