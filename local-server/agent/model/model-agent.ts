@@ -136,15 +136,18 @@ async function hearWithin(
   stage: Stage,
 ): Promise<Heard & { readonly brief: Brief }> {
   const written = stage.written()
+  const request = requestWith(brief)
   const labelOf = (name: string) => {
     const tool = brief.tools.find((one) => one.name === name)
     return tool?.server === undefined ? (tool?.label ?? name) : null
   }
   try {
-    return { ...(await hear(requestWith(brief), stage, labelOf)), brief }
+    return { ...(await hear(request, stage, labelOf)), brief }
   } catch (error) {
     const isRefusal = error instanceof ProviderError && stage.written() === written
-    const refusal = isRefusal ? `${error.message} ${asText(error.more.provider_code)}` : ''
+    // The name of a model can speak of vision, whatever it refuses.
+    const said = isRefusal ? error.message.replaceAll(request.model, '') : ''
+    const refusal = isRefusal ? `${said} ${asText(error.more.provider_code)}` : ''
     const less = isRefusal ? makeDo(brief, refusal) : null
     if (!less) throw error
     if (less.notice) stage.notice(less.notice, less.about)
