@@ -24,9 +24,16 @@ function nextStep(shown: string, text: string): string {
 const OPENING_TABLE = /(?<=^|\n)(?<!(?:^|\n) {0,3}\|[^\n]*\n) {0,3}\|[^\n]*(?:\n[ \t|:-]*)?$/
 const LONGEST_HEAD = 2000
 
+/** The row, the line under it, and the one before them: this is looked at with each piece of an answer. */
+function lastThreeLines(text: string): string {
+  let start = text.length
+  for (let line = 0; line < 3 && start > 0; line += 1) start = text.lastIndexOf('\n', start - 1)
+  return text.slice(Math.max(start, text.length - LONGEST_HEAD, 0))
+}
+
 /** Until the line under it has come, the head of a table would show as text between bars. */
 export function withoutOpeningTable(text: string): string {
-  const head = OPENING_TABLE.exec(text.slice(-LONGEST_HEAD))?.[0] ?? ''
+  const head = OPENING_TABLE.exec(lastThreeLines(text))?.[0] ?? ''
   return text.slice(0, text.length - head.length)
 }
 
