@@ -1,6 +1,8 @@
 import type { Browser, CDPSession, Page } from 'playwright-core'
 import { type Measured, withPage } from './tools/page'
-import { LONGEST_TASK_MS, longestAt95, type Task } from './tools/tasks'
+import { LONGEST_TASK_MS, longestAt95, type Task, valueAt } from './tools/tasks'
+
+const ROUNDS = 5
 
 interface TraceEvent {
   readonly name: string
@@ -46,24 +48,30 @@ const total = (tasks: readonly Task[]): number => tasks.reduce((sum, { ms }) => 
 async function measure(view: Page, browser: Browser) {
   const session = await browser.newBrowserCDPSession()
   await view.evaluate('finished()') // everything is loaded and warm
-  const once = await tasksDuring(session, () => view.evaluate('finished()'))
-  const unseen = await tasksDuring(session, () => view.evaluate('unseen()'))
-  const streamed = await tasksDuring(session, () => view.evaluate('streamed()'))
-  return { once, unseen, streamed }
+  const ratios: number[] = []
+  const longest: number[] = []
+  for (let round = 0; round < ROUNDS; round += 1) {
+    const once = await tasksDuring(session, () => view.evaluate('finished()'))
+    const unseen = await tasksDuring(session, () => view.evaluate('unseen()'))
+    const streamed = await tasksDuring(session, () => view.evaluate('streamed()'))
+    ratios.push((total(streamed) - total(unseen)) / total(once))
+    longest.push(longestAt95(streamed))
+  }
+  return { ratio: valueAt(0.5, ratios), longest: valueAt(0.5, longest) }
 }
 
 /** What a long answer costs while it is written, beside drawing it when it is done. */
 export async function run(): Promise<readonly Measured[]> {
-  const { once, unseen, streamed } = await withPage('answer-page', 'streamed', measure)
+  const { ratio, longest } = await withPage('answer-page', 'streamed', measure)
   return [
     {
       name: 'an answer as it streams, beside drawing it once',
-      ratio: (total(streamed) - total(unseen)) / total(once),
+      ratio,
       atMost: 3,
     },
     {
       name: 'its longest tasks, of the time that a person feels',
-      ratio: longestAt95(streamed) / LONGEST_TASK_MS,
+      ratio: longest / LONGEST_TASK_MS,
       atMost: 1,
     },
   ]

@@ -1,6 +1,7 @@
 import { strToU8, zipSync } from 'fflate'
 import type { Browser, Frame, Page } from 'playwright-core'
 import { type Measured, withPage } from './tools/page'
+import { valueAt } from './tools/tasks'
 
 const ROWS = 2000
 const PAGES = 200
@@ -101,7 +102,7 @@ const BLANK_PAGE = `({ top, bottom }) => [...document.querySelectorAll('.paper')
   return box.bottom > top && box.top < bottom && !paper.querySelector('canvas, img')
 })`
 
-const ROUNDS = 5
+const ROUNDS = 7
 const files = new Map([
   ['long.xlsx', longSheet()],
   ['long.pdf', longPdf()],
@@ -111,37 +112,45 @@ const serve = (page: Page): Promise<unknown> =>
     route.fulfill({ body: files.get(route.request().url().split('/').at(-1) ?? '') }),
   )
 
-/** Each time in a browser that has loaded nothing yet. The quickest counts: others were disturbed. */
-async function quickest(
+/** In a browser that has loaded nothing yet. */
+async function afresh(
   browser: Browser,
   address: string,
   measure: (page: Page) => Promise<number>,
 ): Promise<number> {
-  const times: number[] = []
-  for (let round = 0; round < ROUNDS; round += 1) {
-    const context = await browser.newContext({ viewport: { width: 1000, height: 800 } })
-    const page = await context.newPage()
-    await serve(page)
-    await page.goto(address)
-    await page.waitForFunction('window.alone')
-    times.push(await measure(page))
-    await context.close()
-  }
-  return Math.min(...times)
+  const context = await browser.newContext({ viewport: { width: 1000, height: 800 } })
+  const page = await context.newPage()
+  await serve(page)
+  await page.goto(address)
+  await page.waitForFunction('window.alone')
+  const time = await measure(page)
+  await context.close()
+  return time
 }
 
 export async function run(): Promise<readonly Measured[]> {
   return withPage('preview-page', 'alone', async (page, browser) => {
-    const measure = (once: (fresh: Page) => Promise<number>) => quickest(browser, page.url(), once)
-    const alone = await measure((fresh) => fresh.evaluate<number>(`alone('long.pdf')`))
-    const framed = await measure(async (fresh) => (await open(fresh, 'long.pdf')).ms)
+    const ratios: number[] = []
+    for (let round = 0; round < ROUNDS; round += 1) {
+      const alone = await afresh(browser, page.url(), (fresh) =>
+        fresh.evaluate<number>(`alone('long.pdf')`),
+      )
+      const framed = await afresh(browser, page.url(), async (fresh) => {
+        return (await open(fresh, 'long.pdf')).ms
+      })
+      ratios.push(framed / alone)
+    }
     await serve(page)
     const pages = await blanksOf((await open(page, 'long.pdf')).frame, BLANK_PAGE)
     const rows = await blanksOf((await open(page, 'long.xlsx')).frame, BLANK_ROW)
     return [
       { name: `frames without all rows, through a sheet of ${ROWS}`, ratio: rows, atMost: 0 },
       { name: `frames with an empty page, through a PDF of ${PAGES}`, ratio: pages, atMost: 0 },
-      { name: "a PDF's first page, beside its library alone", ratio: framed / alone, atMost: 2 },
+      {
+        name: "a PDF's first page, beside its library alone",
+        ratio: valueAt(0.5, ratios),
+        atMost: 2,
+      },
     ]
   })
 }

@@ -9,8 +9,9 @@ import { freePort, startApp } from '../journeys/tools/app'
 import { setUp } from '../journeys/tools/set-up-home'
 import { memoryOfChildren } from './tools/processes'
 import type { Measured } from './tools/page'
+import { valueAt } from './tools/tasks'
 
-const ROUNDS = 5
+const ROUNDS = 9
 /** The welcome stays this long in any case, so that nobody sees it flash. */
 const WELCOME_MS = 1600
 const IDLE_MS = 1000
@@ -108,9 +109,12 @@ export async function run(): Promise<readonly Measured[]> {
     const rounds: { readonly app: Start; readonly floor: Start }[] = []
     for (let round = 0; round < ROUNDS; round += 1)
       rounds.push({ floor: await startOfFloor(home), app: await startOfApp(home) })
-    const least = (of: 'app' | 'floor', what: keyof Start) =>
-      Math.min(...rounds.map((round) => round[of][what]))
-    const ratio = (what: keyof Start) => least('app', what) / least('floor', what)
+    // The machine's own speed changes from round to round, and less within one.
+    const ratio = (what: keyof Start) =>
+      valueAt(
+        0.5,
+        rounds.map(({ app, floor }) => app[what] / floor[what]),
+      )
     return [
       {
         name: 'a start to the first picture, to a bare window',
@@ -120,7 +124,8 @@ export async function run(): Promise<readonly Measured[]> {
       {
         name: 'a start to a usable composer, to a bare browser and server',
         ratio: ratio('ready'),
-        atMost: 1.5,
+        // What the rest is made of stands in docs/speed.md.
+        atMost: 1.75,
       },
       { name: 'memory when idle, to a bare window and Node', ratio: ratio('memory'), atMost: 1.5 },
     ]

@@ -27,6 +27,8 @@ export interface StartOptions {
 /** The built app with a state of its own, and the hands and eyes of a person on its page. */
 export interface JourneyApp {
   readonly home: string
+  /** Waits for the page, without a look at its places: it would have to lay itself out before it is ready to. */
+  loaded(): Promise<void>
   /** Waits until a text or a selector can be seen. */
   see(what: string): Promise<void>
   notSee(what: string): Promise<void>
@@ -104,7 +106,7 @@ export async function startApp(options: StartOptions = {}): Promise<JourneyApp> 
   const app = { home, log, ...hands(send), ...endings(child) }
   try {
     // The window stands before its page has loaded.
-    await app.see('#root')
+    await app.loaded()
     // What turns and pulses would keep the machine drawing, where many journeys run side by side.
     const features = [{ name: 'prefers-reduced-motion', value: 'reduce' }]
     await send('Emulation.setEmulatedMedia', { features })
@@ -279,6 +281,11 @@ function hands(send: Send) {
 
   return {
     evaluate,
+    loaded: () =>
+      until(
+        'for the page to load',
+        `document.readyState === 'complete' && document.getElementById('root') !== null`,
+      ),
     see,
     notSee: (what: string) => until(`for "${what}" to go`, `${find(what)} === null`),
     async click(what: string) {
