@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { startTestServer, textOf } from '../testing'
+import { refusalOf } from './refusals'
 import { startTestProvider } from './test-provider'
 
 const gateway = { raw: '{"error":{"message":"The context is full","type":"exceeded"}}' }
@@ -45,4 +46,21 @@ test('a server that cannot stream says all at once', async () => {
   const { json, say } = await startTestServer()
   await json('PUT', '/settings/openai_base_url', { value: provider.url })
   expect(textOf(await say('Hello'))).toBe('Good morning')
+})
+
+test.each([
+  ['Please try again in 1m2.5s. Visit the console', 63],
+  ['Please retry in 41.2s.', 42],
+  ['Please try again in 860ms.', 1],
+  ['Too many requests', undefined],
+])('"%s" tells how long to wait', async (message, seconds) => {
+  const connection = {
+    type: 'openai',
+    label: 'OpenAI',
+    protocol: 'chat-completions',
+    baseUrl: '',
+    key: '',
+  } as const
+  const refusal = new Response(JSON.stringify({ error: { message } }), { status: 429 })
+  expect((await refusalOf(connection, refusal)).more.retry_after).toBe(seconds)
 })

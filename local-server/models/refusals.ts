@@ -32,9 +32,15 @@ export async function refusalOf(connection: Connection, response: Response) {
   return new ProviderError(connection, code, message, { ...wait, ...named(told) })
 }
 
-/** Some say it in their sentence alone. */
-const secondsIn = (message: string) =>
-  Math.ceil(Number(/(?:retry|try again) in ([\d.]+)s/i.exec(message)?.[1] ?? 0))
+const SECONDS: Readonly<Record<string, number>> = { h: 3600, m: 60, s: 1, ms: 0.001 }
+
+/** Some say it in their sentence alone: "Please try again in 1m2.5s." */
+function secondsIn(message: string): number {
+  const time = /(?:retry|try again) in ((?:[\d.]+(?:ms|[hms]))+)/i.exec(message)?.[1] ?? ''
+  const parts = time.matchAll(/([\d.]+)(ms|[hms])/g)
+  const seconds = Array.from(parts, ([, count, unit]) => Number(count) * (SECONDS[unit ?? ''] ?? 0))
+  return Math.ceil(seconds.reduce((sum, part) => sum + part, 0))
+}
 
 /** @param event what the provider said of it, where it did */
 export function brokenOff(connection: Connection, event: JsonRecord = {}) {
