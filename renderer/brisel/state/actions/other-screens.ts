@@ -30,7 +30,8 @@ import { returnToComposer } from '../settle/redirect'
 
 const LOOK_EVERY_MS = 1500
 
-const READ_AGAIN: readonly (readonly [string, () => Promise<void>])[] = [
+/** One that answers false could not read it. */
+const READ_AGAIN: readonly (readonly [string, () => Promise<unknown>])[] = [
   ['tasks', readTasks],
   ['messages', readShownTask],
   ['pins', reloadPins],
@@ -46,6 +47,11 @@ export function followOtherScreens(): () => void {
   let known: ChangeMarks | null = null
   let shown: string | undefined
   let isLooking = false
+  const readAgain = async ([name, read]: (typeof READ_AGAIN)[number]) => {
+    const isRead = (await read().catch(() => false)) !== false
+    // What couldn't be read is news once more with the next look.
+    if (!isRead) known = new Map([...(known ?? [])].filter(([one]) => one !== name))
+  }
   const look = async () => {
     if (isLooking || !isWindowVisible() || !isServerOnline.get()) return
     isLooking = true
@@ -59,7 +65,7 @@ export function followOtherScreens(): () => void {
         ([name]) => known?.get(name) !== marks.get(name) && isNews(name),
       )
       // After a sleep, an answer may never come: the next look doesn't wait for it.
-      if (known) void Promise.allSettled(changed.map(([, read]) => read()))
+      if (known) void Promise.allSettled(changed.map(readAgain))
       known = marks
       shown = task
     }
@@ -75,11 +81,11 @@ export function followOtherScreens(): () => void {
   return end
 }
 
-async function readTasks(): Promise<void> {
+async function readTasks(): Promise<boolean> {
   const answer = await fetchSessions()
   receiveServerTasks(answer)
   await pollInFlight()
-  if (!Array.isArray(answer)) return
+  if (!Array.isArray(answer)) return false
   const listed = new Set(answer.map(({ id }: TaskRecord) => id))
   const all = tasks.get()
   // What the list is too short for stands behind it.
@@ -88,12 +94,13 @@ async function readTasks(): Promise<void> {
     const isKnown = isOptimisticConversationId(task.id) || isBusy(workOf(task.id))
     if (!isKnown && (await fetchConversationStatus(task.id)) === 'not_found') letGo(task)
   }
+  return true
 }
 
 /** A turn that was followed here has told all of it already. */
-async function readShownTask(): Promise<void> {
+async function readShownTask(): Promise<boolean> {
   const id = taskInView()?.id
-  if (id && !isRunning(id) && !isBusy(workOf(id))) await refreshSettledConversation(id)
+  return !id || isRunning(id) || isBusy(workOf(id)) || refreshSettledConversation(id)
 }
 
 /** It was deleted elsewhere. What the person was writing in it goes on as a new task. */
