@@ -67,6 +67,26 @@ test('a change that does not fit what the person attached leaves no copy of it',
   expect(readFileSync(asText(made?.path), 'utf8')).toBe('Spelt, 4')
 })
 
+test('a file that comes again is read as it came, and as it was changed from then on', async () => {
+  const provider = await startTestProvider([
+    make('notes.md', 'Rye, 4'),
+    says('Done.'),
+    calls('read_file', { file: 'notes.md' }),
+    change('notes.md', 'Spelt', 'Oats'),
+    calls('read_file', { file: 'notes.md' }),
+    says('Done.'),
+  ])
+  const server = await startTestServer()
+  const { json, say } = server
+  await json('PUT', '/settings/openai_base_url', { value: provider.url })
+  await say('My notes, please', { conversation: 'task-1' })
+  const attachment_ids = await attach(server, 'notes.md', new TextEncoder().encode('Spelt, 5'))
+  await say('What do they say now?', { conversation: 'task-1', attachment_ids })
+  const told = provider.seen.map(({ body }) => asText(recordsOf(body.messages).at(-1)?.content))
+  expect(told).toContainEqual(expect.stringMatching(/^Spelt, 5/))
+  expect(told).toContainEqual(expect.stringMatching(/^Oats, 5/))
+})
+
 test('what the model makes can show the pictures that the person attached', async () => {
   const provider = await startTestProvider([
     make('index.html', '<h1>Nordlicht</h1><img src="Our%20&amp;%20logo%20(2).png">'),

@@ -4,6 +4,7 @@ import { plainName } from '../../../shared/plain-name'
 import { DOCUMENT_END, readAsWritten } from '../../docs/for-agent'
 import { readAsText, readWholeText } from '../../reading/read-file'
 import { withoutData } from '../../reading/without-data'
+import type { Artifact } from '../../store/artifacts'
 import { findSkill } from '../../store/skills'
 import { textsIn } from '../texts/texts'
 import { artifactsHere, findArtifact } from './find-artifact'
@@ -92,9 +93,17 @@ async function textToRead({ task }: Workplace, path: string) {
   }
 }
 
+/** What came with the message is newer than what was made of that name before it. */
+async function artifactToRead(place: Workplace, named: string): Promise<Artifact | null> {
+  const artifact = await findArtifact(place, named)
+  const attached = attachedFile(place.task, named)
+  const isNewer = attached !== undefined && place.task.attachments.includes(attached)
+  return artifact && isNewer && !place.wholeFiles.isOwn(artifact) ? null : artifact
+}
+
 /** The file itself, then what the app keeps of a page that is in use. */
 async function pathsOf(place: Workplace, named: string): Promise<readonly string[]> {
-  const artifact = await findArtifact(place, named)
+  const artifact = await artifactToRead(place, named)
   if (artifact) {
     const { folder, file } = artifact
     return [file, 'state.json', 'snapshot.json'].map((name) => join(folder, name))
@@ -118,7 +127,7 @@ async function whatItShows({ task }: Workplace, paths: readonly string[]) {
 
 /** What change_file can put back. Docs have versions of their own. */
 async function revisionsOf(place: Workplace, named: string): Promise<string> {
-  const artifact = await findArtifact(place, named)
+  const artifact = await artifactToRead(place, named)
   if (!artifact || artifact.file.endsWith(DOCUMENT_END)) return ''
   const revisions = await place.stores.artifacts.revisions(artifact)
   if (revisions.length < 2) return ''

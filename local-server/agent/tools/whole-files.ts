@@ -14,6 +14,7 @@ export interface WholeFiles {
   readonly ontoNewest: (artifact: Artifact, written: Written) => Promise<Written>
   /** The model knows this version: it is its own. */
   readonly noteOwn: (record: Readonly<Record<string, unknown>>) => void
+  readonly isOwn: (artifact: Artifact) => boolean
 }
 
 /** Small models call every page index.html, and write from memory what they should change. */
@@ -33,6 +34,7 @@ export function openWholeFiles({ artifacts }: Stores): WholeFiles {
       seen.set(asText(id), asText(revisionId))
       seenPaths.add(asText(path))
     },
+    isOwn: ({ id }) => seen.has(id),
     async ontoNewest(artifact, written) {
       if (!written.ok) return written
       const path = join(artifact.folder, artifact.file)
