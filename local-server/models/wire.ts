@@ -88,7 +88,11 @@ async function* linesOf({ body }: Response, silence: Silence): AsyncGenerator<st
   try {
     for await (const chunk of body ?? []) {
       silence.heard()
-      const lines = (rest + decoder.decode(chunk, { stream: true })).split(/\r?\n/)
+      const part = decoder.decode(chunk, { stream: true })
+      rest += part
+      // A whole answer can stand in one line, which is read once, when it has ended.
+      if (!part.includes('\n')) continue
+      const lines = rest.split(/\r?\n/)
       rest = lines.pop() ?? ''
       yield* lines
     }
