@@ -101,6 +101,19 @@ test('a model that has its tools in another protocol alone gets them there, with
   })
 })
 
+test('a gateway that loses the end of a call, or tells it twice, has it made once', async () => {
+  const block = (index: number, id: string) => [
+    { type: 'content_block_start', index, content_block: { type: 'tool_use', id, name: 'look' } },
+    { type: 'content_block_delta', index, delta: { type: 'input_json_delta', partial_json: '{}' } },
+  ]
+  const end = { type: 'content_block_stop' }
+  const events = [...block(0, 'a'), ...block(1, 'b'), end, end, ...block(2, 'c')]
+  const { url } = await startTestProvider([[...events, { type: 'message_stop' }]])
+  const parts = await ask(url, 'messages')
+  const made = parts.flatMap((part) => (part.kind === 'call' ? part.call.id : []))
+  expect(made).toEqual(['a', 'b', 'c'])
+})
+
 test('what a task has said so far is kept by its provider', async () => {
   const provider = await startTestProvider([[{ type: 'message_stop' }]])
   await ask(provider.url, 'messages', TALK.slice(0, 1))

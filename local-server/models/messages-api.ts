@@ -33,9 +33,23 @@ export async function* askMessages(
   met: Objections,
 ): AsyncGenerator<ModelPart> {
   const content: JsonRecord[] = []
-  let block: JsonRecord = {}
+  let block: JsonRecord | null = null
+  let place: unknown
   let args = ''
   let usage: JsonRecord = {}
+  /** Some gateways forget to tell that a block ends, or tell it twice: its call is made once. */
+  const ended = (): readonly ModelPart[] => {
+    const whole = block
+    block = null
+    if (whole?.type === 'tool_use') {
+      const call = { id: asText(whole.id), name: asText(whole.name), ...readArgs(args) }
+      content.push({ ...whole, input: call.begun ?? call.args })
+      return [{ kind: 'call', call }]
+    }
+    // An empty text is sent now and then, and refused when it comes back.
+    if (whole && (whole.type !== 'text' || trimmed(whole.text) !== '')) content.push(whole)
+    return []
+  }
   for await (const event of streamEvents(request, wireRequest(request, met), isEnd)) {
     const delta = asRecord(event.delta)
     // The question is counted when the answer begins, and the answer when it ends.
@@ -43,6 +57,8 @@ export async function* askMessages(
     if (isRecord(counted)) usage = { ...usage, ...counted }
     switch (event.type) {
       case 'content_block_start':
+        if (event.index !== place) yield* ended()
+        place = event.index
         block = asRecord(event.content_block)
         args = ''
         if (block.type === 'tool_use') {
@@ -56,16 +72,10 @@ export async function* askMessages(
           args += asText(delta.partial_json)
           yield { kind: 'call-text', text: asText(delta.partial_json) }
         }
-        block = grown(block, delta)
+        if (block) block = grown(block, delta)
         break
       case 'content_block_stop':
-        if (block.type === 'tool_use') {
-          const call = { id: asText(block.id), name: asText(block.name), ...readArgs(args) }
-          yield { kind: 'call', call }
-          block = { ...block, input: call.begun ?? call.args }
-        }
-        // An empty text is sent now and then, and refused when it comes back.
-        if (block.type !== 'text' || trimmed(block.text) !== '') content.push(block)
+        yield* ended()
         break
       case 'message_delta': {
         const reason = CUT_OFF[asText(delta.stop_reason)]
@@ -74,6 +84,7 @@ export async function* askMessages(
       }
     }
   }
+  yield* ended()
   if (Object.keys(usage).length > 0) yield { kind: 'usage', usage: readUsage(usage) }
   // A thought that was cut off is refused when it comes back.
   while (asText(content.at(-1)?.type).endsWith('thinking')) content.pop()
