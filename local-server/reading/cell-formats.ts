@@ -113,7 +113,13 @@ function withUnit(
 }
 
 const rounded = (size: number, decimals: number) =>
-  Number(`${Math.round(Number(`${size}e${decimals}`))}e-${decimals}`).toFixed(decimals)
+  moved(Math.round(moved(size, decimals)), -decimals).toFixed(decimals)
+
+/** Very small and very large numbers are written with a power of ten already, as what is left of a sum can be. */
+function moved(number: number, places: number): number {
+  const [digits = '', power = '0'] = String(number).split('e')
+  return Number(`${digits}e${Number(power) + places}`)
+}
 
 function timeText(days: number, kind: TimeKind, firstDay: number): string {
   // Less than a day since the beginning of all days is a time of any day.

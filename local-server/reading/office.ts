@@ -1,4 +1,5 @@
 import { strFromU8, unzipSync } from 'fflate'
+import { openChecksums } from './checksums'
 import type { DocumentText } from './document-text'
 import { mainPartOf } from './links'
 import { openText } from './open-document'
@@ -26,7 +27,13 @@ export function unpack(bytes: Uint8Array, isWanted: (name: string) => boolean) {
 /** What a document, a workbook or slides say, or null for another kind of package. */
 export function openPackage(bytes: Uint8Array): DocumentText | null {
   const parts = unpack(bytes, (name) => /\.(xml|rels)$|^mimetype$/.test(name))
-  const part = (name: string) => (parts[name] ? strFromU8(parts[name]) : '')
+  const isSound = openChecksums(bytes)
+  const part = (name: string) => {
+    const content = parts[name]
+    if (!content) return ''
+    if (!isSound(name, content)) throw new Error(`${name} is damaged.`)
+    return strFromU8(content)
+  }
   const main = mainPartOf(part, '')
   if (parts['word/document.xml'] ?? main.startsWith('word/')) return wordText(part)
   if (main.startsWith('ppt/')) return slidesText(part, main)

@@ -123,10 +123,35 @@ test('says that a sheet is wider than what is read of it', async () => {
   expect(await readBytes(sheet('ZZ'))).toMatchObject({ text: '[Sheet A]\n1', isCut: true })
 })
 
+test('reads empty cells, and what is left of a sum, as they are seen', async () => {
+  const sheet = packed('xl/workbook.xml', {
+    'xl/workbook.xml': '<sheet name="A" r:id="sheet"/>',
+    'xl/sharedStrings.xml': '<si><t>Rest</t></si>',
+    'xl/styles.xml': '<cellXfs><xf numFmtId="4"/></cellXfs>',
+    'xl/sheet1.xml':
+      '<row r="1"><c r="A1" t="s"><v>0</v></c><c r="B1" t="s"/><c r="C1" s="0"><f>0.1+0.2-0.3</f><v>5.5511151231257827E-17</v></c></row>',
+  })
+  expect(await readBytes(sheet)).toMatchObject({ text: '[Sheet A]\nRest,,=0.1+0.2-0.3 → 0.00' })
+})
+
 test.each([
   ['a program', Buffer.from([0x7f, 0x45, 0x4c, 0x46, 0, 1, 2])],
   ['a broken document', Buffer.from('%PDF-1.7 and no more')],
   ['a package of something else', zipSync({ 'song.bin': new Uint8Array(9) })],
+  [
+    'a letter that a wrong byte ends early',
+    Buffer.from(
+      Buffer.from(
+        zipSync(
+          { 'word/document.xml': strToU8('<w:body><w:p><w:t>Rye</w:t></w:p></w:body>') },
+          { level: 0 },
+        ),
+      )
+        .toString('latin1')
+        .replace('<w:p>', '</w:p'),
+      'latin1',
+    ),
+  ],
   ['what unpacks to far too much', zipSync({ 'word/document.xml': new Uint8Array(2 ** 27 + 1) })],
 ])('says that it cannot read %s', async (_, bytes) => {
   expect(await readBytes(bytes)).toEqual({ kind: 'unreadable' })

@@ -116,7 +116,7 @@ function valueIn(
   const value = decodeEntities(elements(cell.content, 'v')[0]?.content ?? '')
   switch (cell.attribute('t')) {
     case 's':
-      return strings[Number(value)] ?? ''
+      return value === '' ? '' : (strings[Number(value)] ?? '')
     case 'inlineStr':
       return plainText(cell.content)
     case 'b':
