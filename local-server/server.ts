@@ -30,7 +30,7 @@ import { hostedAccountRoutes } from './routes/hosted-account'
 import { liveAppRoutes } from './routes/artifacts/live-apps'
 import { memoryRoutes } from './routes/memory'
 import { emptyListRoutes } from './routes/not-yet'
-import { noticeRoutes } from './routes/notices'
+import { noticeRoutes, tellDamagedFiles } from './routes/notices'
 import { orgBrandingRoutes } from './routes/org-branding'
 import { pinRoutes } from './routes/tasks/pins'
 import { projectFileRoutes } from './routes/project-files'
@@ -93,6 +93,10 @@ export async function createLocalServer(
     release: launch.release,
     withoutPractice,
   })
+  // All that is read at a start has been read by now.
+  tellDamagedFiles(join(root, 'server'), stores.notices).catch((error: unknown) =>
+    console.error('Nobody was told of damaged files:', error),
+  )
   const hostedPages = openHostedPages(stores, launch.hostedOrigin)
   const comments = openCommentStore(join(root, 'server'))
   const unsentPages = openCollection<UnsentPage>(join(root, 'server'), 'unsent-pages')

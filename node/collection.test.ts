@@ -1,4 +1,4 @@
-import { mkdir, mkdtemp, rm } from 'node:fs/promises'
+import { mkdir, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
@@ -27,4 +27,40 @@ test('what the disk refuses is not listed, and what it holds stays', async () =>
   await rm(join(root, 'notes.json'), { recursive: true })
   await notes.put({ id: 'c' })
   expect(openCollection(root, 'notes').all()).toEqual([{ id: 'a', text: 'kept' }, { id: 'c' }])
+})
+
+test.each([
+  ['cut off', (file: string) => file.slice(0, -20), ['a', 'b']],
+  [
+    'with a wrong letter',
+    (file: string) => file.replace('"text": "two"', '"text": "two'),
+    ['a', 'c'],
+  ],
+  [
+    'with an entry that has no name',
+    (file: string) => file.replace('"id": "b"', '"if": "b"'),
+    ['a', 'c'],
+  ],
+  ['with zeros in it', (file: string) => file.replace('[\n {', '\0\0\0\0'), ['b', 'c']],
+  ['of a later version', () => '{"version":9}', []],
+])('a list %s keeps what can be read, and the file as it was', async (_, damage, left) => {
+  const root = await mkdtemp(join(tmpdir(), 'brisel-collection-'))
+  onTestFinished(() => rm(root, { recursive: true }))
+  const path = join(root, 'notes.json')
+  const texts = { a: 'one', b: 'two', c: '{\n "three": [' }
+  await openCollection(root, 'notes').putAll(
+    Object.entries(texts).map(([id, text]) => ({ id, text })),
+  )
+  const damaged = damage(await readFile(path, 'utf8'))
+  await writeFile(path, damaged)
+  for (const start of ['first', 'second']) {
+    expect(
+      openCollection(root, 'notes')
+        .all()
+        .map(({ id }) => id),
+      start,
+    ).toEqual(left)
+  }
+  const [aside = '', ...others] = (await readdir(root)).filter((name) => name !== 'notes.json')
+  expect([await readFile(join(root, aside), 'utf8'), ...others]).toEqual([damaged])
 })

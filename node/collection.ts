@@ -1,6 +1,7 @@
 import { join } from 'node:path'
-import { asList, isRecord, type JsonRecord } from '../shared/json'
-import { readJsonFile, writeJson } from './files'
+import { isRecord, type JsonRecord, parseJson } from '../shared/json'
+import { entriesLeftIn, readEntries } from './damaged'
+import { writeJson } from './files'
 import { writtenMap } from './written-map'
 
 export type Item = JsonRecord & { readonly id: string }
@@ -21,7 +22,7 @@ export interface Collection<T extends Item = Item> {
 /** The records of a type are trusted to have its fields: nobody else writes the file. */
 export function openCollection<T extends Item = Item>(root: string, name: string): Collection<T> {
   const path = join(root, `${name}.json`)
-  const known = asList(readJsonFile(path)).filter((value): value is T => isItem(value))
+  const known = readEntries(path, areItems<T>, itemsLeftIn<T>) ?? []
   const items = writtenMap<T>(
     known.map((item) => [item.id, item]),
     (all) => writeJson(path, [...all.values()]),
@@ -47,3 +48,12 @@ export function openCollection<T extends Item = Item>(root: string, name: string
 }
 
 const isItem = (value: unknown): value is Item => isRecord(value) && typeof value.id === 'string'
+
+const areItems = <T extends Item>(value: unknown): value is readonly T[] =>
+  Array.isArray(value) && value.every(isItem)
+
+function itemsLeftIn<T extends Item>(text: string): readonly T[] {
+  const list = parseJson(text)
+  const entries: readonly unknown[] = Array.isArray(list) ? list : entriesLeftIn(text)
+  return entries.filter((entry): entry is T => isItem(entry))
+}

@@ -15,7 +15,7 @@ import { tmpdir } from 'node:os'
 import { basename, dirname, extname, isAbsolute, join, posix, relative, sep } from 'node:path'
 import { makeFolder, putWhole } from './drafts'
 import { errorCode, isMissing } from './fs-retry'
-import { setAside } from './set-aside'
+import { setAside, setFolderAside } from './set-aside'
 import { plainName } from '../shared/plain-name'
 import { shortNameParts } from '../shared/short-name'
 
@@ -52,7 +52,11 @@ export const writeJson = (path: string, value: unknown) =>
  */
 export function readJsonFile(path: string): unknown {
   const text = readTextOf(path)
-  if (text === null) return undefined
+  if (text === null) {
+    // It would keep the file from ever being written.
+    setFolderAside(path)
+    return undefined
+  }
   try {
     const value: unknown = JSON.parse(text)
     return value

@@ -1,11 +1,18 @@
 import { randomBytes } from 'node:crypto'
-import { renameSync } from 'node:fs'
+import { renameSync, statSync } from 'node:fs'
 import { readdir, rm } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 
 /** For what nobody can read before it is written anew: it may still be worth something to its person. */
 export const setAside = (path: string): void =>
   renameSync(path, `${path}.aside-${randomBytes(4).toString('hex')}`)
+
+export const isSetAside = (path: string): boolean => /\.aside-[\da-f]{8}$/.test(path)
+
+/** A folder that lies where a file belongs, as some containers make them, is set aside as it is. */
+export function setFolderAside(path: string): void {
+  if (statSync(path, { throwIfNoEntry: false })?.isDirectory()) setAside(path)
+}
 
 /** Takes away what was set aside, where it may hold secrets. A folder stays. */
 export async function removeSetAside(path: string): Promise<void> {

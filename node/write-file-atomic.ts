@@ -1,19 +1,11 @@
-import {
-  closeSync,
-  fsyncSync,
-  openSync,
-  renameSync,
-  rmSync,
-  statSync,
-  writeFileSync,
-} from 'node:fs'
+import { closeSync, fsyncSync, openSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { dirname, resolve } from 'node:path'
 import { type JsonRecord, parseRecord } from '../shared/json'
 import { openTurns } from '../shared/turns'
 import { draftBeside, flushFolderSync, putWhole, sweepFolder } from './drafts'
 import { readTextOf } from './files'
 import type { RetryOptions } from './fs-retry'
-import { setAside } from './set-aside'
+import { setAside, setFolderAside } from './set-aside'
 
 /** Whoever changes a file waits for those that are changing it. */
 const writing = openTurns()
@@ -69,9 +61,8 @@ export function replaceFileSync(path: string, content: string | Uint8Array): voi
   void sweepFolder(dirname(path))
 }
 
-/** A folder that lies where a file belongs, as some containers make them, is set aside as it is. */
 export function putInPlace(temporary: string, path: string): void {
-  if (statSync(path, { throwIfNoEntry: false })?.isDirectory()) setAside(path)
+  setFolderAside(path)
   renameSync(temporary, path)
 }
 

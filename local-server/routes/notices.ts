@@ -1,19 +1,28 @@
+import { basename, join } from 'node:path'
+import type { SupportedLocale } from '../../shared/i18n/locales'
+import { asText } from '../../shared/json'
+import type { Collection, Item } from '../../node/collection'
+import { namesIn } from '../../node/files'
 import { json, notFound } from '../../node/http/replies'
 import { route } from '../../node/http/router'
+import { isSetAside } from '../../node/set-aside'
+import { localeOf, noticeIn } from '../agent/texts/texts'
 import type { Stores } from '../stores'
 
 const MOST = 50
 
-/** What happened while the person was elsewhere: how scheduled runs ended. The newest come first. */
+/** What happened while the person was elsewhere, such as how scheduled runs ended. The newest come first. */
 export const noticeRoutes = ({ notices }: Stores) => {
   const unread = () => notices.all().filter(({ readAt }) => !readAt)
   const readNow = () => new Date().toISOString()
 
   return [
-    route('GET /notices', ({ query }) => {
+    route('GET /notices', ({ query, headers }) => {
+      const locale = localeOf(headers['x-brisel-ui-locale'])
       const limit = Math.trunc(Number(query.get('limit'))) || MOST
-      const newest = notices.all().toReversed()
-      return json({ notices: newest.slice(0, Math.max(1, limit)), unreadCount: unread().length })
+      const newest = notices.all().toReversed().slice(0, Math.max(1, limit))
+      const shown = newest.map((notice) => inWords(notice, locale))
+      return json({ notices: shown, unreadCount: unread().length })
     }),
     route('POST /notices/{id}/read', async ({ params: { id = '' } }) => {
       const notice = notices.get(id)
@@ -27,3 +36,32 @@ export const noticeRoutes = ({ notices }: Stores) => {
     }),
   ]
 }
+
+const DAMAGED = 'damaged_file'
+
+/** Tells the person once of each file that was damaged. What is missing in a list says nothing by itself. */
+export async function tellDamagedFiles(state: string, notices: Collection): Promise<void> {
+  const coding = join(state, 'coding')
+  const tasks = join(coding, 'tasks')
+  const folders = [state, coding, ...(await namesIn(tasks)).map((name) => join(tasks, name))]
+  const found = await Promise.all(
+    folders.map(async (folder) => (await namesIn(folder)).map((name) => join(folder, name))),
+  )
+  const news = found.flat().filter((path) => isSetAside(path) && !notices.get(basename(path)))
+  const createdAt = new Date().toISOString()
+  await notices.putAll(
+    news.map((path) => ({
+      id: basename(path),
+      kind: DAMAGED,
+      subject: path,
+      createdAt,
+      readAt: null,
+    })),
+  )
+}
+
+/** The page has words of its own for all others. */
+const inWords = (notice: Item, locale: SupportedLocale): Item =>
+  notice.kind === DAMAGED
+    ? { ...notice, fallback: { summary: noticeIn(locale, 'damaged', [asText(notice.subject)]) } }
+    : notice

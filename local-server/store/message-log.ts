@@ -3,6 +3,7 @@ import type { FileHandle } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import { flushFolder } from '../../node/drafts'
 import { orIfMissing, writeWhole } from '../../node/files'
+import { isRecord, isString, isText, parseJson } from '../../shared/json'
 import { oneAtATime } from '../../shared/turns'
 
 /**
@@ -110,13 +111,12 @@ function linesOf(bytes: Buffer): readonly Buffer[] {
 }
 
 function parseLine(line: string): readonly Message[] {
-  if (line === '') return []
-  try {
-    return [JSON.parse(line)]
-  } catch {
-    return []
-  }
+  const value = parseJson(line)
+  return isMessage(value) ? [value] : []
 }
+
+const isMessage = (value: unknown): value is Message =>
+  isRecord(value) && isText(value.id) && isString(value.content)
 
 async function readPage(path: string, limit: number, before: string | null): Promise<MessagePage> {
   const none = { items: [], hasMore: false, nextBefore: null }

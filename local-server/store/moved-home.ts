@@ -2,14 +2,7 @@ import { existsSync, readFileSync } from 'node:fs'
 import { rm } from 'node:fs/promises'
 import { basename, dirname, isAbsolute, join, relative } from 'node:path'
 import { asText, isText, parseJson, recordsOf } from '../../shared/json'
-import {
-  isFolder,
-  leadsInside,
-  namesIn,
-  readJsonFile,
-  readTextOf,
-  writeWhole,
-} from '../../node/files'
+import { isFolder, leadsInside, namesIn, readTextOf, writeWhole } from '../../node/files'
 import { deskOf, treeFor } from '../workbench/git/prepare'
 import { linkFolders } from '../workbench/git/worktrees'
 import { openTaskStore } from '../workbench/store/task-store'
@@ -22,7 +15,7 @@ import { GENERAL } from './projects'
 export async function followMove(root: string): Promise<void> {
   const state = join(root, 'server')
   const projects = join(state, 'projects.json')
-  const former = formerRoot(root, readJsonFile(projects))
+  const former = formerRoot(root, parseJson(readTextOf(projects) ?? ''))
   if (former === null) return
   const { from, now } = wayFrom(former, root)
   const follow = (text: string) => withPaths(text, from, now)

@@ -63,7 +63,14 @@ export const searchRoutes = (
         // Who types on asks anew with each letter.
         if (call.isGivenUp()) break
         const read = others.slice(at, at + READ_TOGETHER).map(async ({ id, title }) => {
-          const messages = await conversations.messages(id).allWhere(fits)
+          const messages = await conversations
+            .messages(id)
+            .allWhere(fits)
+            .catch((error: unknown) => {
+              // One file that can't be read hides no others.
+              console.error(`The task ${id} could not be searched:`, error)
+              return []
+            })
           const hit = messages.map(({ content }) => content.replaceAll(FORM, ' ')).find(has)
           return hit ? [{ type: 'task', id, title, subtitle: excerpt(hit, wanted) }] : []
         })
