@@ -23,7 +23,7 @@ test.each([
   [`Cannot connect: ${'far '.repeat(5000)}`, undefined],
 ])('%j reads %j', (english, said) => expect(book(english)).toBe(said))
 
-const placesIn = (text: string) => (text.match(/{\w+}/g) ?? []).toSorted().join()
+const placesIn = (text: string): readonly string[] => text.match(/{\w+}/g) ?? []
 
 const BOOKS = ['shared/i18n/phrases', 'local-server/phrases']
 const ROOT = join(import.meta.dirname, '../..')
@@ -39,11 +39,11 @@ test.each(BOOKS)('%s says the same in all languages', (path) => {
   )
   for (const { phrases } of books) {
     expect(Object.keys(phrases)).toEqual(Object.keys(books[0]?.phrases ?? {}))
-    // A translation may leave out what only repeats the English words.
+    // A translation may leave out what only repeats the English words, and says nothing twice.
     const added = Object.entries(phrases).filter(([english, said]) =>
-      placesIn(said)
-        .split(',')
-        .some((place) => !placesIn(english).includes(place)),
+      placesIn(said).some(
+        (place, index, all) => !english.includes(place) || all.indexOf(place) !== index,
+      ),
     )
     expect(added).toEqual([])
   }
