@@ -9,6 +9,8 @@ export const shownLanguage = (): string => words.language
 
 export function speakAs(asked: Words): void {
   words = asked
+  // It also says which face Chinese characters take.
+  document.documentElement.lang = asked.language
 }
 
 /** Stands quietly where the file has something that cannot be drawn. */
