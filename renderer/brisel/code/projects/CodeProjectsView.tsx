@@ -1,5 +1,5 @@
 import { useMemo } from 'react'
-import { useTexts } from '../../../lib/i18n'
+import { formatList, useTexts } from '../../../lib/i18n'
 import { usePassingTime } from '../../../lib/passing-time'
 import { changerOf, createStore, useStore } from '../../../lib/store'
 import { Button, Icon, PixelSprite } from '../../../ui'
@@ -129,7 +129,7 @@ function ProjectItem({ project, view }: ProjectItemProps) {
     <Item
       leading={<Icon of="folder" />}
       title={name}
-      description={resources.map((resource) => resource.name).join(', ')}
+      description={formatList(resources.map((resource) => resource.name))}
       onActivate={() => showCodeRoute('tasks', id)}
       activateLabel={t('projects.viewTasks', { name })}
       meta={

@@ -1,4 +1,5 @@
 import type { CodeProject } from '../../api/coding/records/projects'
+import { compareNames } from '../../lib/compare-names'
 
 export const SORTS = ['updated', 'name'] as const
 export type ProjectSort = (typeof SORTS)[number]
@@ -18,7 +19,7 @@ export function shownProjects(
     )
     .toSorted((one, two) =>
       sort === 'name'
-        ? one.name.localeCompare(two.name)
+        ? compareNames(one.name, two.name)
         : (Date.parse(two.updated_at) || 0) - (Date.parse(one.updated_at) || 0),
     )
 }

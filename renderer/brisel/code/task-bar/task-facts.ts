@@ -1,5 +1,5 @@
 /** Where a coding task works, in words. */
-import { sharedTranslator } from '../../../lib/i18n'
+import { formatList, sharedTranslator } from '../../../lib/i18n'
 import type { CodingSession } from '../../api/coding/records/session'
 
 /** Older tasks have one folder, and no list. */
@@ -21,7 +21,7 @@ function filesLabel(session: CodingSession): string {
     return count === 1 ? t('taskBar.allProjectFiles') : t('taskBar.allProjectFolders', { count })
   }
   const names = session.workspaces.map(({ folder_name: name }) => name).filter(Boolean)
-  if (names.length > 0) return names.join(', ')
+  if (names.length > 0) return formatList(names)
   return t('taskBar.selectedFolders', { count: session.resource_ids.length || count })
 }
 

@@ -3,6 +3,7 @@ import { type PlainTextKey, sharedTranslator } from '../../../lib/i18n'
 import type { CodeProject } from '../../api/coding/records/projects'
 import type { CodingSession } from '../../api/coding/records/session'
 import { describeCodeTaskStatus } from '../../lib/code-tasks/status'
+import { compareNames } from '../../lib/compare-names'
 
 export const ALL = 'all'
 /** Tasks that belong to no project. */
@@ -77,7 +78,7 @@ export function projectOptions(
   return [
     { value: ALL, label: t('tasksView.filters.allProjects') },
     { value: NO_PROJECT, label: t('sidebarSessions.noProject') },
-    ...told.toSorted((one, other) => one.label.localeCompare(other.label)),
+    ...told.toSorted((one, other) => compareNames(one.label, other.label)),
   ]
 }
 
@@ -100,7 +101,7 @@ function passesStatus(session: CodingSession, filter: string): boolean {
 }
 
 const COMPARE: Readonly<Record<TaskSort, (one: CodingSession, other: CodingSession) => number>> = {
-  title: (one, other) => one.title.localeCompare(other.title),
+  title: (one, other) => compareNames(one.title, other.title),
   created: (one, other) => timeOf(other.created_at) - timeOf(one.created_at),
   updated: (one, other) => timeOf(other.updated_at) - timeOf(one.updated_at),
 }

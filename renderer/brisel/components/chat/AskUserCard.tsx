@@ -109,7 +109,7 @@ function QuestionCard(props: AskUserCardProps & { readonly answer: AskUserAnswer
     keepFocus()
     if (!reopened) return send({ values })
     setBusy(true)
-    const text = values.map((value) => labelOf(question.options, value)).join(', ')
+    const text = formatList(values.map((value) => labelOf(question.options, value)))
     if ((await onAnswerAsMessage?.(text)) === false) setBusy(false)
   }
   const choose = ({ value }: AskUserOption) => {

@@ -1,5 +1,5 @@
 /** What a coding session shows of its changes, skills and messages. */
-import { sharedTranslator } from '../../../lib/i18n'
+import { formatList, sharedTranslator } from '../../../lib/i18n'
 
 interface DiffStats {
   readonly additions: number
@@ -18,7 +18,7 @@ interface SupersedingSkill {
 
 export function supersedesText({ supersedes = [] }: SupersedingSkill): string {
   if (supersedes.length === 0) return ''
-  const skills = supersedes.map(({ source_name, name }) => `${source_name}/${name}`).join(', ')
+  const skills = formatList(supersedes.map(({ source_name, name }) => `${source_name}/${name}`))
   return sharedTranslator('code')('presentation.replaces', { skills })
 }
 

@@ -1,6 +1,6 @@
 /** What a person asked for beside an open artifact, and what became of it. */
 import { textOf } from '../../../../shared/json'
-import { sharedTranslator } from '../../../lib/i18n'
+import { formatList, sharedTranslator } from '../../../lib/i18n'
 import { messageOf } from '../../../lib/message-of'
 import { currentRevisionOf, refusalDetail } from '../../api/artifact-workspace'
 import { refusalStatus } from '../../api/core'
@@ -95,7 +95,7 @@ export function quickEditErrorText(error: unknown): string {
     case 'files_changed': {
       const names = Array.isArray(paths) ? paths.map(textOf).filter(Boolean).slice(0, 3) : []
       return names.length > 0
-        ? t('quickEdit.errors.filesChangedNamed', { paths: names.join(', ') })
+        ? t('quickEdit.errors.filesChangedNamed', { paths: formatList(names) })
         : t('quickEdit.errors.filesChanged')
     }
     case 'already_undone':

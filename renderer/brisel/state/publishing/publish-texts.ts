@@ -1,7 +1,7 @@
 /** What a person has to know after a page was shared, or was to be taken back. */
 import { isRecord, type JsonRecord, recordsOf, textOf } from '../../../../shared/json'
 import { brandProductName } from '../../../lib/product-name'
-import { sharedTranslator } from '../../../lib/i18n'
+import { formatList, sharedTranslator } from '../../../lib/i18n'
 import { messageOf } from '../../../lib/message-of'
 import { ApiError, refusalStatus } from '../../api/core'
 
@@ -9,9 +9,11 @@ const texts = () => sharedTranslator('artifacts')
 
 /** Connections by the names that people gave them. */
 export const datasourceListText = (connections: readonly JsonRecord[]): string =>
-  connections
-    .map(({ label, engine, name }) => textOf(label) || `${textOf(engine)}/${textOf(name)}`)
-    .join(', ')
+  formatList(
+    connections.map(
+      ({ label, engine, name }) => textOf(label) || `${textOf(engine)}/${textOf(name)}`,
+    ),
+  )
 
 export function publishNotices({
   replacedLink,

@@ -1,6 +1,6 @@
 /** How the library names an organisation, its teams and its people. */
 import { createContext, use, useMemo } from 'react'
-import { useTexts, type Translate } from '../../../lib/i18n'
+import { formatList, useTexts, type Translate } from '../../../lib/i18n'
 import type { ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
 import { knownAudience } from '../../lib/sharing/audience'
 import type { Team } from '../../lib/sharing/directory'
@@ -30,7 +30,7 @@ const MOST_NAMES = 5
 
 export function sharedWithText(names: readonly string[], t: Translate<'artifacts'>): string {
   if (names.length === 0) return ''
-  const listed = names.slice(0, MOST_NAMES).join(', ')
+  const listed = formatList(names.slice(0, MOST_NAMES))
   const count = names.length - MOST_NAMES
   return count > 0
     ? t('status.hint.sharedWithMore', { names: listed, count })

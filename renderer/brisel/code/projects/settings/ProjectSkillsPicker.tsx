@@ -1,8 +1,9 @@
 import { Collapsible } from '@base-ui/react/collapsible'
 import { useRef, useState } from 'react'
-import { useTexts } from '../../../../lib/i18n'
+import { formatList, useTexts } from '../../../../lib/i18n'
 import { Button, Callout, Checkbox, Icon, Input } from '../../../../ui'
 import type { SkillLibraryItem } from '../../../api/coding/records/skills'
+import { supersedesText } from '../../../lib/code-tasks/session'
 import { toggleSkillPath, type SkillSelection } from './skill-selection'
 import './project-settings.css'
 
@@ -39,7 +40,7 @@ export function ProjectSkillsPicker(props: ProjectSkillsPickerProps) {
   const summary = () => {
     if (loading) return t('projectSkills.loadingEngineering')
     if (names.length > 0) {
-      return names.slice(0, MOST_NAMES).join(', ') + (more > 0 ? ` +${more}` : '')
+      return formatList(names.slice(0, MOST_NAMES)) + (more > 0 ? ` +${more}` : '')
     }
     if (count > 0) return t('projectSkills.summary.selected', { count })
     const offers = [
@@ -167,13 +168,7 @@ function SkillChoices(props: SkillChoicesProps) {
 }
 
 function SkillWords({ item }: { readonly item: SkillLibraryItem }) {
-  const t = useTexts('code')
-  const replaced = item.supersedes.map(({ source_name, name }) => `${source_name}/${name}`)
-  const words = [
-    item.description || item.path,
-    replaced.length > 0 && t('presentation.replaces', { skills: replaced.join(', ') }),
-  ]
-  const second = words.filter(Boolean).join(' · ')
+  const second = [item.description || item.path, supersedesText(item)].filter(Boolean).join(' · ')
   return (
     <span className="cut grow">
       <b>{item.name}</b>

@@ -1,12 +1,12 @@
 import { useState } from 'react'
-import { useTexts } from '../../../../lib/i18n'
+import { formatList, useTexts } from '../../../../lib/i18n'
 
 /** Says which files have come into the composer: the focus stays in its text. */
 export function AttachedNews({ names }: { readonly names: readonly string[] }) {
   const t = useTexts('chat')
   const [seen, setSeen] = useState({ names, added: '' })
   if (names.join('\n') !== seen.names.join('\n')) {
-    setSeen({ names, added: names.filter((name) => !seen.names.includes(name)).join(', ') })
+    setSeen({ names, added: formatList(names.filter((name) => !seen.names.includes(name))) })
   }
   return (
     <output className="unseen">
