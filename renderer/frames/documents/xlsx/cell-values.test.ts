@@ -15,3 +15,14 @@ test.each(['Asia/Tokyo', 'America/New_York'])('a day is the same day in %s', (zo
   expect(shown('2026-03-08T09:30:00')).toBe('2026-03-08 09:30')
   expect(shown('2026-03-08T09:30:00Z')).toBe('2026-03-08 09:30')
 })
+
+test.each([
+  [-0.25, '[h]:mm', '-0:15'],
+  [-2.75, '[h]:mm;[Red]-[h]:mm', '-2:45'],
+  [26.5, '[h]:mm', '26:30'],
+])('%d hours in the pattern %s are %s', (hours, format, shown) => {
+  const value = String(hours / 24)
+  const style = { ...look, format, formatId: 164, isDate: true }
+  const workbook = { texts: [], isFrom1904: false }
+  expect(readValue({ ...cell, type: 'n', value }, style, workbook).text).toBe(shown)
+})

@@ -1,4 +1,5 @@
-import { format, formatColor, getFormatFromId } from 'numfmt'
+import { formatColor, getFormatFromId } from 'numfmt'
+import { shownNumber } from '../../../../shared/shown-number'
 import { shownLanguage } from '../language'
 import type { CellMarkup } from './cell-markup'
 import type { CellStyle } from './cell-styles'
@@ -36,7 +37,7 @@ function showNumber(value: number, style: CellStyle | undefined): CellValue {
   const colour = pattern.includes('[') ? formatColor(pattern, value, SHOWN) : null
   return {
     kind: 'number',
-    text: format(pattern, value, { ...SHOWN, locale: shownLanguage() }),
+    text: shownNumber(pattern, value, { ...SHOWN, locale: shownLanguage() }),
     value,
     colour: typeof colour === 'string' ? (COLOURS[colour] ?? colour) : undefined,
   }
