@@ -127,6 +127,20 @@ test('hours that were worked can be counted with', () => {
   )
 })
 
+test('a code with a leading zero is found, and steps by the last that is no larger', () => {
+  const text =
+    'Code,From,Price\n01067,1,5\n80331,10,4\n"=MATCH(A2,A2:A3,0)","=XLOOKUP(12,B2:B3,C2:C3,,-1)"'
+  expect(written('codes.xlsx', text)).toContain('→ 1","=XLOOKUP(12,B2:B3,C2:C3,,-1) → 4"')
+})
+
+test('a letter shows no signs that only lead about in a text', () => {
+  const letter = String.raw`Offer
+=====
+
+1. [Costs](#costs "Part 1"), \$100 \- see <https://a.test>`
+  expect(written('letter.docx', letter)).toBe('# Offer\n\n1. Costs, $100 - see https://a.test')
+})
+
 test.each([
   ['report.pdf', 'Hello', /cannot be written as text.*\.docx/],
   ['budget.xlsx', 'UEsDBBQABgAIAAAAIQ', /comma-separated/],
@@ -169,6 +183,12 @@ test.each([
   ['=WEEKDAY(D2,3)', ''],
   ['=LARGE(B2:B4,2)', '4'],
   ['="By "&TEXT(D2,"d mmmm")', 'By 1 March'],
+  // What balances is nothing, and prices count with 15 digits.
+  ['=IF(0.1+0.2=0.3,"even","odd")', 'even'],
+  ['=(0.3-0.2-0.1)*10^17', '0'],
+  ['="Each "&1.005/0.3', 'Each 3.35'],
+  ['=COUNTIF(D2:D4,">=2027-03-05")', '2'],
+  ['=TEXT(B3/24-B2/24+1/96,"[h]:mm")', '-15:45'],
   ['=NPV(0.1,B2:B4)', ''],
   ['=A5', ''],
 ])('%s comes to %s', (formula, result) => {

@@ -1,6 +1,7 @@
-import { format as formatted } from 'numfmt'
+import { shownNumber } from '../../../shared/shown-number'
 import {
   FormulaFault,
+  inDigits,
   isDateFormat,
   NotKnown,
   numberOf,
@@ -10,6 +11,7 @@ import {
   textOf,
 } from './values'
 import type { Area, Lazy, Result, Value } from './values'
+import { typedCells } from '../amounts'
 import { DAY_MS, FIRST_DAY } from './days'
 import { PLANS_AND_LOANS } from './plans-and-loans'
 
@@ -92,10 +94,17 @@ const isTrue = (lazy: Lazy | undefined) => {
 const MOST_STARS = 4
 const ESCAPED = /[.*+?^${}()|[\]\\]/g
 
-/** Reads conditions such as ">100", "<>open" and "Rent*". */
+/** The number, share, day or time that a text stands for. */
+function figureIn(text: string): number | null {
+  const [[cell = ''] = []] = typedCells([[text.trim()]])
+  if (typeof cell === 'string') return null
+  return typeof cell === 'number' ? cell : cell.amount
+}
+
+/** Reads conditions such as ">100", ">=2027-03-01", "<>open" and "Rent*". */
 function conditionOf(wanted: Result): (result: Result) => boolean {
   const [, sign = '=', text = ''] = /^(<=|>=|<>|[<>=])?([^]*)$/.exec(textOf(wanted)) ?? []
-  const number = text.trim() === '' ? Number.NaN : Number(text)
+  const number = figureIn(text)
   // Each star can end anywhere: with many of them a text is tried for ever.
   if (text.split('*').length > MOST_STARS) throw new NotKnown()
   const words = text
@@ -103,13 +112,15 @@ function conditionOf(wanted: Result): (result: Result) => boolean {
     .map((part) => (part === '*' ? '.*' : part === '?' ? '.' : part.replaceAll(ESCAPED, '\\$&')))
   const pattern = new RegExp(`^${words.join('')}$`, 'isu')
   const isSame = (result: Result) =>
-    Number.isNaN(number) ? pattern.test(textOf(result)) : result.value === number
+    typeof result.value === 'number'
+      ? number !== null && inDigits(result.value) === inDigits(number)
+      : pattern.test(textOf(result))
   if (sign === '=') return isSame
   if (sign === '<>') return (result) => !isSame(result)
   return ({ value }) => {
-    if (typeof value !== 'number') return false
-    if (sign.startsWith('<')) return value < number || (sign === '<=' && value === number)
-    return value > number || (sign === '>=' && value === number)
+    if (typeof value !== 'number' || number === null) return false
+    if (isSame({ value })) return sign.endsWith('=')
+    return sign.startsWith('<') ? value < number : value > number
   }
 }
 
@@ -185,9 +196,13 @@ const lookUp: Apply = (given) => {
   return resultAt(area, row, numberAt(given, 2, 1) - 1)
 }
 
-const lookUpAcross: Apply = ([wanted, keys, values, instead]) => {
+const lookUpAcross: Apply = (given) => {
+  const [wanted, keys, values, instead] = given
+  // Sorted steps, such as prices for so many pieces, are asked for with -1.
+  const how = -numberAt(given, 4, 0)
+  if (how !== 0 && how !== FOUND_BY_ORDER) throw new NotKnown()
   try {
-    const place = placeIn(areaOf(keys).results, one(wanted?.() ?? { value: null }), 0)
+    const place = placeIn(areaOf(keys).results, one(wanted?.() ?? { value: null }), how)
     return areaOf(values).results[place] ?? { value: null }
   } catch (error) {
     if (instead && error instanceof FormulaFault) return instead()
@@ -203,13 +218,17 @@ const indexIn: Apply = (given) => {
 }
 
 const placeOf: Apply = (given) => {
-  const wanted = one(given[0]?.() ?? { value: null })
-  return { value: placeIn(areaOf(given[1]).results, wanted, numberAt(given, 2, 1)) + 1 }
+  const [wanted, how] = [one(given[0]?.() ?? { value: null }), numberAt(given, 2, 1)]
+  if (how < 0) throw new NotKnown()
+  return { value: placeIn(areaOf(given[1]).results, wanted, how) + 1 }
 }
 
 const unlessFault: Apply = ([value, instead]) => {
   try {
-    return one(value?.() ?? { value: null })
+    const result = one(value?.() ?? { value: null })
+    // The root of a debt is no number.
+    if (Number.isNaN(result.value)) throw new FormulaFault('#NUM!')
+    return result
   } catch (error) {
     if (error instanceof FormulaFault) return instead?.() ?? { value: '' }
     throw error
@@ -257,7 +276,7 @@ const asShown: Apply = ([number, pattern]) => {
   const { value } = one(number?.() ?? { value: null })
   const shown = textOf(one(pattern?.() ?? { value: '' }))
   try {
-    return { value: formatted(shown, value ?? 0) }
+    return { value: shownNumber(shown, value ?? 0) }
   } catch {
     throw new NotKnown()
   }

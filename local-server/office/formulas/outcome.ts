@@ -1,6 +1,6 @@
 import { columnOf } from '../columns'
 import { FUNCTIONS } from './functions'
-import { combined, one, FormulaFault, numberOf, textOf, NotKnown } from './values'
+import { combined, one, FormulaFault, inDigits, numberOf, textOf, NotKnown } from './values'
 import type { Area, Lazy, Result } from './values'
 import { sheetNamed, tokensOf } from './tokens'
 
@@ -35,10 +35,9 @@ export function outcomeOf(formula: string, cells: Cells): Outcome {
   }
 }
 
-/** Programs count with 15 digits, and so do people: 0.1 + 0.2 is 0.3. */
 function rounded(value: number): number {
   if (!Number.isFinite(value)) throw new FormulaFault('#NUM!')
-  return Number(value.toPrecision(15))
+  return inDigits(value)
 }
 
 type Sign = (a: Result, b: Result) => Result
@@ -46,6 +45,9 @@ type Sign = (a: Result, b: Result) => Result
 const arithmetic =
   (sign: '+' | '-' | '*' | '/' | '^', count: (a: number, b: number) => number): Sign =>
   (a, b) => ({ value: count(numberOf(a), numberOf(b)), format: combined(sign, a, b) })
+
+/** What balances leaves nothing over, whether it is shown or asked for. */
+const difference = (a: number, b: number) => (inDigits(a) === inDigits(b) ? 0 : a - b)
 
 /** Texts are alike whatever their case. */
 function order({ value: a }: Result, { value: b }: Result): number {
@@ -56,7 +58,7 @@ function order({ value: a }: Result, { value: b }: Result): number {
     if (typeof a === 'number' || typeof b === 'number') return typeof a === 'number' ? -1 : 1
     return first === second ? 0 : (first ?? '') < (second ?? '') ? -1 : 1
   }
-  return Number(a) - Number(b)
+  return difference(Number(a), Number(b))
 }
 const comparison =
   (holds: (order: number) => boolean): Sign =>
@@ -79,8 +81,8 @@ const SIGNS: readonly ReadonlyMap<string, Sign>[] = [
   ]),
   new Map([['&', (a, b) => ({ value: textOf(a) + textOf(b) })]]),
   new Map([
-    ['+', arithmetic('+', (a, b) => a + b)],
-    ['-', arithmetic('-', (a, b) => a - b)],
+    ['+', arithmetic('+', (a, b) => difference(a, -b))],
+    ['-', arithmetic('-', difference)],
   ]),
   new Map([
     ['*', arithmetic('*', (a, b) => a * b)],
@@ -174,7 +176,8 @@ function readFormula(tokens: readonly string[], cells: Cells): Lazy {
 
   function area(sheet: string | null, from: Place, to: Place): Area {
     const [left, right] = [from[0], to[0]].toSorted((a, b) => a - b)
-    const [top, bottom] = [from[1], Math.min(to[1], cells.height(sheet) - 1)]
+    const [top = 0, last = 0] = [from[1], to[1]].toSorted((a, b) => a - b)
+    const bottom = Math.min(last, cells.height(sheet) - 1)
     const [width, height] = [(right ?? 0) - (left ?? 0) + 1, Math.max(0, bottom - top + 1)]
     if (!cells.hasTimeFor(width * height)) throw new NotKnown()
     const results = Array.from({ length: width * height }, (_, index) =>

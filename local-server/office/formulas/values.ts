@@ -35,8 +35,12 @@ export function numberOf({ value }: Result): number {
   return number
 }
 
+/** Programs count with 15 digits, and so do people: 0.1 + 0.2 is 0.3. */
+export const inDigits = (value: number): number => Number(value.toPrecision(15))
+
 export const textOf = ({ value }: Result): string => {
   if (value === null) return ''
+  if (typeof value === 'number') return String(inDigits(value))
   return typeof value === 'boolean' ? String(value).toUpperCase() : String(value)
 }
 
