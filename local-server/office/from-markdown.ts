@@ -21,23 +21,42 @@ type Draft =
 
 const asCode = (bracket: string) => (bracket === '(' ? '%28' : '%29')
 
-/**
- * Docs read markdown more simply. Between two digits, asterisks are a sign of arithmetic, and an address can
- * hold brackets.
- */
+const CODE = /(`[^`]*`)/
+/** Docs know an escape only of their own marks. */
+const ESCAPED = /\\([!"#$%&'()+,\-./:;<=>?@^|])/g
+const ADDRESS = /<((?:https?:|mailto:)[^<>\s]+)>/gi
+const LINK =
+  /(?<!\\)\[([^[\]]+)\]\(\s*<?((?:[^()<>\s]|\([^()\s]*\))*)>?(?:\s+(?:"[^"]*"|'[^']*'))?\s*\)/g
+
+/** A letter leads to the web alone. An address can hold brackets, and a title that nobody sees there. */
+const linked = (whole: string, words: string, address: string) => {
+  if (whole.startsWith('!')) return whole
+  return /^(?:https?:|mailto:)/i.test(address)
+    ? `[${words}](${address.replaceAll(/[()]/g, asCode)})`
+    : words
+}
+
+/** Docs read markdown more simply. Between two digits, asterisks are a sign of arithmetic. */
 const runsOf = (text: string) =>
   readRuns(
     text
-      .replaceAll(/`[^`]*`|(?<=\d)\*+(?=\d)/g, (found) =>
-        found.startsWith('*') ? found.replaceAll('*', String.raw`\*`) : found,
+      .split(CODE)
+      .map((part, at) =>
+        at % 2 === 1
+          ? part
+          : part
+              .replaceAll(/(?<=\d)\*+(?=\d)/g, (signs) => signs.replaceAll('*', String.raw`\*`))
+              .replaceAll(LINK, linked)
+              .replaceAll(ADDRESS, '$1')
+              .replaceAll(ESCAPED, '$1'),
       )
-      .replaceAll(/(?<=\]\()https?:(?:[^()\s]|\([^()\s]*\))+(?=\))/gi, (address) =>
-        address.replaceAll(/[()]/g, asCode),
-      ),
+      .join(''),
   )
 
 const FENCE = /^\s*(`{3,}|~{3,})[^`]*$/
 const RULE = /^(?:(?:-\s*){3,}|(?:\*\s*){3,})$/
+/** Makes a title of the line above it. */
+const UNDERLINE = /^ {0,3}={3,}\s*$/
 /** As typesetters write it. */
 const NEW_PAGE = /^\s*\\(?:newpage|pagebreak|clearpage)\s*$/i
 const PICTURE =
@@ -72,7 +91,10 @@ class MarkdownReader {
       if (fence?.startsWith(draft.fence)) this.begin(null)
       else draft.lines.push(line)
     } else if (fence) this.begin({ kind: 'code', fence, lines: [] })
-    else if (isTableLine(line)) {
+    else if (UNDERLINE.test(line) && draft?.kind === 'text' && draft.mark === '') {
+      this.draft = { ...draft, mark: '#' }
+      this.begin(null)
+    } else if (isTableLine(line)) {
       if (draft?.kind === 'table') draft.lines.push(line)
       else this.begin({ kind: 'table', lines: [line] })
     } else if (line.trim() === '') this.isAfterGap = true
