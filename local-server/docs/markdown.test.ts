@@ -8,14 +8,14 @@ test.each([
     'See [the study][1] and its doubts[^a].\n\n[1]: https://example.com/study\n[^a]: Smith, 2026.',
     'See [the study](https://example.com/study) and its doubts\\[1\\].\n\n[1] Smith, 2026.',
   ],
-  ['what only looks like their end', '[Name]: Max', '[Name]: Max'],
+  ['what only looks like their end', '[Name]: Max', String.raw`\[Name]: Max`],
   [
     'a list in a callout',
     '> [!TIP]\n> Bring:\n>\n> - flour\n> - salt',
     '> [!SUCCESS]\n> Bring:  \n> • flour  \n> • salt',
   ],
   ['emphasis where no blanks are', '**注意：**明日まで', '**注意：**明日まで'],
-  ['a comparison', 'if a<b and c>d', 'if a<b and c>d'],
+  ['a comparison', 'if a<b and c>d', String.raw`if a\<b and c>d`],
   ['arithmetic', '3*4*5 = 60', String.raw`3\*4\*5 = 60`],
   ['two ranges', '3~5人、7~10日', '3~5人、7~10日'],
   [
@@ -33,7 +33,7 @@ test.each([
   [
     'a logo with a width, and looks',
     '<img src="logo.png" alt="Logo" width="80">\n\n<u>Dear</u> <your name>,',
-    '![Logo](logo.png)\n\nDear <your name>,',
+    '![Logo](logo.png)\n\nDear \\<your name>,',
   ],
 ])('a document keeps %s', (_, markdown, written) => {
   expect(blocksMarkdown({ blocks: blocksOf(markdown) })).toBe(written)

@@ -1,6 +1,7 @@
 import { cellText } from '../cells'
 import {
   headingOfTab,
+  isListBlock,
   isTextBlock,
   unknownBlock,
   type DocBlock,
@@ -20,23 +21,46 @@ export function markdownOf(doc: DocRecord): string {
   return `${[`# ${doc.title}`, ...parts].join('\n\n').trimEnd()}\n`
 }
 
-const LISTS: readonly string[] = ['bullet', 'numbered', 'task']
-
 /** Items of one list follow each other; everything else is parted by an empty line. */
 export function blocksMarkdown(tab: Pick<DocTab, 'blocks'>): string {
   let written = ''
+  let deepest = 0
   tab.blocks.forEach((block, at) => {
     const before = tab.blocks[at - 1]
-    const isSameList = before && LISTS.includes(block.type) && before.type === block.type
-    written += `${at === 0 ? '' : isSameList ? '\n' : '\n\n'}${blockMarkdown(block, tab)}`
+    const isSameList = before && isListBlock(block) && before.type === block.type
+    const placed = tab.blocks.length > 1 && isListBlock(block) ? noDeeper(block, deepest) : block
+    deepest = isItem(placed) ? (placed.indent ?? 0) + 1 : 0
+    written += `${at === 0 ? '' : isSameList ? '\n' : '\n\n'}${blockMarkdown(placed, tab)}`
   })
   return written
 }
 
+/** To markdown, a paragraph that begins with its number is one as well. */
+const isItem = (block: DocBlock): block is DocText =>
+  isListBlock(block) || (block.type === 'paragraph' && NUMBER.test(block.text))
+
+/** Markdown takes an item for code that stands below none. By itself, one tells how deep it stood. */
+const noDeeper = (item: DocText, most: number): DocText =>
+  (item.indent ?? 0) > most ? { ...item, indent: most } : item
+
 const HARD_BREAK = '  \n'
 
+/** Markup and signs such as "&copy;", which markdown would not show as they are written. */
+const MARKUP = /\\.|`[^`]+`|<(?=[a-z/!?][^<>]*>)|&(?=#?\w+;)/gi
+/** What at the beginning of a line makes a heading, an item, a quote, a rule or a definition. */
+const LINE_START =
+  /^[ \t]*(?=(?:#{1,6}|[-+])(?:\s|$)|>|~~~|={2,}\s*$|-(?:[ \t]*-)+\s*$|\[[^\]]+\]:)/gm
+const NUMBER = /^(\d{1,9})(?=[.)](?:\s|$))/
+
+const shownAsWritten = (text: string): string =>
+  text.replaceAll(MARKUP, (found) => (found.length === 1 ? `\\${found}` : found))
+
 function textMarkdown(block: DocText): string {
-  const text = block.text.replaceAll('\n', HARD_BREAK)
+  const lines = shownAsWritten(block.text).replaceAll(LINE_START, '\\')
+  const text = (isListBlock(block) ? lines.replace(NUMBER, '$1\\') : lines).replaceAll(
+    '\n',
+    HARD_BREAK,
+  )
   const indent = '    '.repeat(block.indent ?? 0)
   switch (block.type) {
     case 'heading':
@@ -95,6 +119,6 @@ export function codeMarkdown({ language, code }: Pick<DocCode, 'language' | 'cod
 
 function tableMarkdown([head = [], ...rows]: readonly (readonly string[])[]): string {
   const line = (cells: readonly string[]) =>
-    `| ${cells.map((cell) => cell.replaceAll('|', '\\|').replaceAll('\n', ' ')).join(' | ')} |`
+    `| ${cells.map((cell) => shownAsWritten(cell).replaceAll('|', '\\|').replaceAll('\n', ' ')).join(' | ')} |`
   return [line(head), line(head.map(() => '---')), ...rows.map(line)].join('\n')
 }
