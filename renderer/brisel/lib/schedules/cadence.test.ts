@@ -31,13 +31,13 @@ const iso = (times: readonly number[]) =>
 
 describe('the next runs', () => {
   test.each<[string, Partial<ScheduleCadence>, string, string, readonly string[]]>([
-    // 02:30 does not come on 8 March in New York. The runs after it keep the time that it had.
+    // 02:30 does not come on 8 March in New York.
     [
-      'are moved on with the clocks',
+      'are moved on with the clocks, for that night alone',
       { time: '02:30' },
       NEW_YORK,
       '2026-03-07T12:00Z',
-      ['2026-03-08T07:30', '2026-03-09T07:30', '2026-03-10T07:30'],
+      ['2026-03-08T07:30', '2026-03-09T06:30', '2026-03-10T06:30'],
     ],
     [
       'come once where a time comes twice',

@@ -141,12 +141,12 @@ export function nextRunTimes(
     const first = slot + passed * minutes * MINUTE_MS
     return Array.from({ length: count }, (_, at) => first + at * minutes * MINUTE_MS)
   }
+  const time = { h: clock.h, mi: clock.m }
   const runs: number[] = []
-  let run = nextDayRun(form, from, { h: clock.h, mi: clock.m }, zone)
+  let run = nextDayRun(form, from, time, zone)
   while (run !== null && runs.length < count) {
     runs.push(run)
-    // One that was moved, as its time did not come that night, moves those after it.
-    run = nextDayRun(form, run, wallClockInZone(run, zone), zone)
+    run = nextDayRun(form, run, time, zone)
   }
   return runs
 }
