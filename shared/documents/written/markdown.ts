@@ -37,7 +37,8 @@ export function blocksMarkdown(tab: Pick<DocTab, 'blocks'>): string {
 
 /** To markdown, a paragraph that begins with its number is one as well. */
 const isItem = (block: DocBlock): block is DocText =>
-  isListBlock(block) || (block.type === 'paragraph' && NUMBER.test(block.text))
+  isTextBlock(block) &&
+  ((block.type === 'paragraph' && NUMBER.test(block.text)) || isListBlock(block))
 
 /** Markdown takes an item for code that stands below none. By itself, one tells how deep it stood. */
 const noDeeper = (item: DocText, most: number): DocText =>
