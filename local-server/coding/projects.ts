@@ -124,7 +124,7 @@ export const pathOf = ({ path, local_path: checkout }: JsonRecord) =>
 function addressOf({ source_url: given }: Resource): string {
   const address = asText(given)
   if (isAddress(address)) return address
-  throw new Refusal(400, `“${address}” is no address of a repository.`)
+  throw new Refusal(400, `“${address}” isn’t the address of a repository.`)
 }
 
 async function fetchInto(clone: string, address: string, way: GitSetting) {

@@ -44,7 +44,7 @@ export function commentRoutes(at: `/${string}`, admit: Admit) {
     onThread(async (reader, thread, ...said) =>
       thread.payload.author.user_id === reader.author.user_id
         ? act(reader, thread, ...said)
-        : refuse(403, 'Only who wrote a comment can change it.'),
+        : refuse(403, 'Only the person who wrote a comment can change it.'),
     )
   const wordsIn = (body: JsonRecord) => trimmed(body.text)
   const needsWords = refuse(400, 'A comment needs words.')

@@ -79,7 +79,7 @@ async function* messagesOf(socket: Socket) {
       yield { type: String.fromCodePoint(waiting[0] ?? 0), body: waiting.subarray(5, end) }
       waiting = waiting.subarray(end)
     }
-    if (waiting.length > MOST_BYTES) throw new Error('What answers there is no PostgreSQL.')
+    if (waiting.length > MOST_BYTES) throw new Error('What answers there isn’t PostgreSQL.')
   }
 }
 

@@ -59,7 +59,7 @@ export async function* streamEvents(
 
 /** As a network sends where one has to sign in first. */
 export const noAnswerOf = (connection: Connection) =>
-  `${whoIs(connection)} sent something that is no model’s answer. Is its address right?`
+  `${whoIs(connection)} sent something that isn’t a model’s answer. Is its address right?`
 
 interface Silence {
   readonly signal: AbortSignal

@@ -81,7 +81,7 @@ export function connectorRoutes(services: Services) {
     route('POST /connectors/oauth/{engine}/mcp/identity', async (call) => {
       const { access_token: token, workspace_id: id, workspace_name: name } = await call.json()
       const account = await accountOf(origin, token)
-      if (account === null) return refuse(502, 'Nobody could be named for this account.')
+      if (account === null) return refuse(502, 'The name of this account could not be read.')
       const email = account + (asText(id) && `:${asText(id)}`)
       return json({ account_email: email, account_name: asText(name) || email })
     }),

@@ -14,7 +14,7 @@ import { removeTask } from './tasks/conversations'
 
 const REASONS = {
   name: [400, 'Give the project a name of up to 120 characters.'],
-  taken: [409, 'There is a project of that name already.'],
+  taken: [409, 'There is already a project with that name.'],
   path: [400, 'That folder cannot be used for a project.'],
 } as const
 

@@ -37,7 +37,8 @@ export function sharePointRoutes({ connections, projects }: Stores) {
       if (!/^[a-z\d]+(?:[-_][a-z\d]+)*$/i.test(name)) {
         return refuse(422, 'A name has letters and digits, joined by single - or _.')
       }
-      if (connections.find(ENGINE, name)) return refuse(409, 'There is a connection of this name.')
+      if (connections.find(ENGINE, name))
+        return refuse(409, 'There is already a connection with this name.')
       return save(name, values)
     }),
     route(`PUT ${BASE}/{name}`, async (call) =>
@@ -63,11 +64,11 @@ export function sharePointRoutes({ connections, projects }: Stores) {
       for (const [at, { path, content }] of files.entries()) {
         const file = await inside(project.path, path)
         const reason = !file
-          ? 'It has no place in this project.'
+          ? 'It can’t be put into this project.'
           : at >= MOST_FILES
             ? `Only ${MOST_FILES} files are copied at once.`
             : (await isFile(file))
-              ? 'There is a file of this name.'
+              ? 'There is already a file with this name.'
               : ''
         if (file && !reason) {
           await writeWhole(file, content)

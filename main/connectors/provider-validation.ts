@@ -124,7 +124,7 @@ function whyNobodyAnswers(error: unknown, { host, hostname }: URL): string {
       return `${hostname} can’t be found. Is the address right, and are you online?`
     case 'EHOSTUNREACH':
     case 'ENETUNREACH':
-      return `there is no way to ${hostname}. Are you in its network?`
+      return `there is no route to ${hostname}. Are you on its network?`
     default:
       return messageOf(error)
   }

@@ -46,7 +46,7 @@ export async function placeOf(
   if (remote === null) return blocked('This repository has no address on GitHub.')
   if (!repository)
     return blocked(`Only practice repositories can be delivered here, not ${remote}.`)
-  if (branch === null) return blocked('This folder is on no branch.')
+  if (branch === null) return blocked('This folder isn’t on a branch.')
 
   const [hasBase, request] = await Promise.all([
     hasBranch(repository, wanted),

@@ -36,7 +36,7 @@ const SUPPORTED = {
 
 const PRACTICE = 'practice'
 
-const NO_MODEL = 'Codex works with a model of your own. Set one up under “Models” in the settings.'
+const NO_MODEL = 'Codex works with a model of your own. Set one up under “Agent” in the settings.'
 
 /** As for the chat: longer than models think. */
 const PATIENCE_MS = 240_000

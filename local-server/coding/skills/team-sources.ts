@@ -128,6 +128,6 @@ async function checkWish({ repository, branch }: SourceWish) {
     throw new Refusal(400, `“${repository}” is neither the address of a repository nor a folder.`)
   }
   if ((await askGit('/', ['check-ref-format', `refs/heads/${branch}`])) === null) {
-    throw new Refusal(400, `“${branch}” is no name for a branch.`)
+    throw new Refusal(400, `“${branch}” can’t be the name of a branch.`)
   }
 }

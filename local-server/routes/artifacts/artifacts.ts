@@ -51,7 +51,7 @@ export const artifactRoutes = (stores: Stores, previews: Previews, hosted: Hoste
     if (!place || !existsSync(place)) return notFound('This file')
     return (await act(place))
       ? json({ status: 'ok' })
-      : refuse(501, 'This machine offers no program to show files with.')
+      : refuse(501, 'This computer has no program that shows files.')
   }
   const remove = async (artifact: Artifact | undefined, call: Call) => {
     if (!artifact) return notFound('This artifact')

@@ -150,7 +150,7 @@ async function exported(
   const doc = documents.read(artifact)
   const isText = query.get('pictures') === 'false'
   const body = await form.write(isText ? doc : await withPictures(doc, artifact.folder))
-  if (body === null) return refuse(504, 'slow', 'Printing took too long.')
+  if (body === null) return refuse(504, 'slow', 'Making the file took too long.')
   const name = encodeURIComponent(`${doc.title || 'doc'}.${format}`)
   const headers = { 'Content-Disposition': `attachment; filename*=UTF-8''${name}` }
   return { kind: 'bytes', type: form.type, body, headers }

@@ -39,7 +39,7 @@ export const exportRoutes = ({ artifacts }: Stores, previews: Previews) => {
       if (!artifact) return notFound('This artifact')
       const format = asText((await call.json()).format)
       if (!exportFormatsOf(artifact.file).includes(format)) {
-        return refuse(422, 'This file cannot be exported in this form.')
+        return refuse(422, 'This file cannot be exported in this format.')
       }
       if (busy.has(artifact.id)) return refuse(429, 'An export of this file is still running.')
       busy.add(artifact.id)
@@ -101,7 +101,8 @@ async function exported(
   const content = page
     ? await pageAs(format, page.html, entries)
     : await wordOf(await withPictures(await readMarkdown(source), artifact.folder))
-  if (content === null) return refuse(format === 'pdf' ? 504 : 500, 'Printing took too long.')
+  if (content === null)
+    return refuse(format === 'pdf' ? 504 : 500, 'Making the file took too long.')
   await writeFile(target, content)
   const { address } = previews.mount(target, 'agent')
   return json({ filename, serveUrl: `/api/v1${address}`, omittedCount: page?.omitted ?? 0 })

@@ -50,7 +50,8 @@ export function liveAppRoutes({ artifacts, liveAppShares: shares }: Stores) {
       const app = appOf(asText(slug))
       if (!app) return notFound('This app')
       const isForAll = everyone === true
-      if (!isForAll && !asText(email).includes('@')) return refuse(400, 'Nobody has this address.')
+      if (!isForAll && !asText(email).includes('@'))
+        return refuse(400, 'That isn’t an email address.')
       const recipient = isForAll ? null : asText(email)
       const known = shares.all().find((one) => one.app === app.id && one.email === recipient)
       const share = known ?? {

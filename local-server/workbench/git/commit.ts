@@ -28,7 +28,7 @@ export async function commitAll(
 /** Git itself knows: one that begins like an option is none. */
 export async function checkBranchName(cwd: string, name: string) {
   const isName = (await askGit(cwd, ['check-ref-format', '--branch', name])) === name
-  if (!isName) throw new Refusal(400, `“${name}” is no name for a branch.`)
+  if (!isName) throw new Refusal(400, `“${name}” can’t be the name of a branch.`)
 }
 
 export async function switchToNewBranch(

@@ -48,7 +48,7 @@ export async function linesOfFile(
   const bytes = await readForeign(place).catch(() => null)
   if (!bytes) throw new Refusal(404, 'This file is not there any more.')
   if (bytes.includes(0) || bytes.length > MOST_BYTES) {
-    throw new Refusal(415, `${basename(path)} is no text that can be shown here.`)
+    throw new Refusal(415, `${basename(path)} isn’t text that can be shown here.`)
   }
   const lines = bytes.toString('utf8').split('\n')
   if (lines.length > 1 && lines.at(-1) === '') lines.pop()
