@@ -13,15 +13,13 @@ const after = (items: readonly { readonly id: string }[], at: number): BlockPosi
   return before ? { after: before.id } : 'start'
 }
 
-/** What a change of fields wrote over. */
+/** What a change of fields wrote over. A field that the block did not have is null. */
 function formerFields(was: DocBlock, now: DocBlock): object {
   const names = new Set([...Object.keys(was), ...Object.keys(now)])
   for (const kept of ['id', 'by', 'v']) names.delete(kept)
   const former = [...names].flatMap((name) => {
     const value: unknown = Reflect.get(was, name)
-    return value === undefined || deepEqualJson(value, Reflect.get(now, name))
-      ? []
-      : [[name, value]]
+    return deepEqualJson(value, Reflect.get(now, name)) ? [] : [[name, value ?? null]]
   })
   return Object.fromEntries(former) as object
 }

@@ -42,6 +42,7 @@ test('the agent writes a document, and everything in it can be changed and taken
 
   const changes: readonly DocOp[] = [
     { op: 'update', id: first.id, set: { type: 'task', done: true, text: 'Done' } },
+    { op: 'update', id: first.id, set: { type: 'callout', title: 'Its first title' } },
     { op: 'insert', position: { after: first.id }, markdown: '# One\n\n- two **bold**\n  - three' },
     { op: 'replace', target: second.id, markdown: 'Instead\n\n---' },
     { op: 'delete', target: [first.id, table.id] },

@@ -53,11 +53,17 @@ export function replaceBlock(tab: DocTab, at: number, block: DocBlock): DocTab {
   return withBlocks(tab, tab.blocks.with(at, byUser(block)))
 }
 
+/** Null takes a field away: an undo of the first caption leaves none. */
+const withFields = (block: DocBlock, set: object): object =>
+  Object.fromEntries(
+    Object.entries({ ...block, ...set }).filter(([name]) => Reflect.get(set, name) !== null),
+  )
+
 /** Null, here and below: the operation does not fit the tab. */
 export function update(tab: DocTab, { id, set }: DocOpOf<'update'>): DocTab | null {
   const at = tab.blocks.findIndex((block) => block.id === id)
   const block = tab.blocks[at]
-  return block ? replaceBlock(tab, at, normalizeBlock({ ...block, ...set, id })) : null
+  return block ? replaceBlock(tab, at, normalizeBlock({ ...withFields(block, set), id })) : null
 }
 
 export function insert(tab: DocTab, op: DocOpOf<'insert'>): DocTab | null {
