@@ -5,9 +5,11 @@ import type { TaskRecord } from '../../lib/turn/types'
 import { reloadArtifacts } from '../data/artifacts'
 import { reloadProjects } from '../data/projects'
 import { reloadTasks } from '../data/refresh'
+import { untilNamed } from '../settle/stop'
 import { ownProjectNamed } from '../../lib/projects'
 import { projects } from '../store/projects'
 import { changeTask } from '../store/tasks'
+import { workOf } from '../store/work'
 import { tellUpdateFailure } from './tasks'
 
 export interface MoveOptions {
@@ -31,10 +33,13 @@ export async function moveTask(
     projectPath: project?.path ?? task.projectPath,
     projectId: project?.id ?? null,
   })
+  const work = workOf(task.id)
   try {
-    await moveTaskToProject(task.id, projectName, moveEverything)
+    // The server names a task that has only just been sent.
+    await untilNamed(work)
+    await moveTaskToProject(work.id, projectName, moveEverything)
   } catch (error) {
-    showIn(task.id, task)
+    showIn(work.id, task)
     throw error
   }
 }
