@@ -135,14 +135,17 @@ async function openMainWindow(running: Shell, apiPort: number): Promise<AppWindo
     void refreshQuorlCredentialAfterResume()
     renewConnectionsAfterSleep()
   })
+  let hasOpened = false
   running.onEngineGone((exitCode) => {
     // A browser that crashed takes the app along, and whoever started that should know.
     if (exitCode !== 0 && !quitting) process.exitCode = 1
-    quit()
+    // Before there is a window, what opens it fails as well, and says why.
+    if (hasOpened) quit()
   })
   ensureDefaultProject()
   setupIPC(running.os)
   const window = await openLastingWindow(running, apiPort)
+  hasOpened = true
   setImmediate(() => trustSystemCertificates(running.os, authoritiesFile()))
   void purgeHttpCacheOnUpgrade(running.partition('app', { persistent: true }))
   return window

@@ -87,6 +87,8 @@ export async function startEngine({ browser, ...options }: EngineOptions): Promi
     async openPlainWindow(url) {
       if (options.headless) await connection.root.send('Target.createTarget', { url })
       else {
+        // One that has ended would open a window that nobody steers.
+        await connection.root.send('Browser.getVersion')
         // A second start hands its wish over to the running browser, and ends.
         const same = flags.filter((flag) => /^--(user-data-dir|no-sandbox|test-type)/.test(flag))
         spawn(program, [...same, `--app=${url}`], { stdio: 'ignore', env })
