@@ -148,11 +148,16 @@ export function openCoding(
   })
   const terminals = openTerminals()
   const cleanUp = openCleanUp(left, copies)
-  const remove = async (task: Task) => {
+  const endAll = async (task: Task) => {
     await work.stop(task)
     await terminals.clear(task.id)
+  }
+  const remove = async (task: Task) => {
+    await endAll(task)
     await cleanUp.add(task.session())
     tasks.remove(task.id)
+    // Programs take a moment to end, in which somebody may have begun others.
+    await endAll(task)
   }
   for (const task of tasks.all().filter((one) => isUnfinished(one.session()))) {
     remove(task).catch((error: unknown) => console.error('Half a copy of a task stays:', error))

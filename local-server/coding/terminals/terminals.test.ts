@@ -82,7 +82,12 @@ it('leaves no program behind when a task is deleted, however deaf it is', async 
   await vi.waitFor(() => expect(isAlive(mark)).toBe(true), 20_000)
   for (let more = 1; more < 12; more += 1) await json('POST', `${task}/terminals`, {})
   expect((await call('POST', `${task}/terminals`, {})).status).toBe(409)
-  await call('DELETE', task)
+  const deleted = call('DELETE', task)
+  // While that one takes its time to end, another begins.
+  const { id } = await json('POST', `${task}/terminals`, {})
+  const { process_id: pid } = await json('POST', `${task}/terminals/${String(id)}/start`, {})
+  await deleted
+  expect(() => process.kill(Number(pid), 0)).toThrow('ESRCH')
   await vi.waitFor(() => expect(isAlive(mark)).toBe(false), 20_000)
 })
 
