@@ -90,6 +90,7 @@ export const BACKSPACE: KeyPress = {
   modifiers: [],
   key: { key: 'Backspace', code: 'Backspace', keyCode: NAMED.Backspace },
 }
+export const SELECT_ALL_KEY: KeyDef = { key: 'a', code: 'KeyA', keyCode: 65 }
 export const PRESS_ENTER: KeyPress = { modifiers: [], key: ENTER }
 
 const isModifier = (name: string): name is Modifier => Object.hasOwn(MODIFIERS, name)

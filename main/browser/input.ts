@@ -1,6 +1,7 @@
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { Point, Size, ViewInput } from '../../shell/types'
-import { type KeyDef, type KeyPress, type Modifier, MODIFIERS, TYPED_KEYS } from './input-keys'
+import { type KeyDef, type KeyPress, type Modifier, MODIFIERS } from './input-keys'
+import { SELECT_ALL_KEY, TYPED_KEYS } from './input-keys'
 
 /** What makes input look like a person's. Tests bring a clock and chances of their own. */
 export interface Pacing {
@@ -151,6 +152,11 @@ export class AgentInput {
     await this.#keyEvent('keyUp', key, bitsOf(held))
     for (const [at, name] of [...held.entries()].toReversed())
       await this.#keyEvent('keyUp', MODIFIERS[name].key, bitsOf(held.slice(0, at)))
+  }
+
+  selectAll(): Promise<void> {
+    const held = this.#platform === 'darwin' ? 'Meta' : 'Control'
+    return this.press({ modifiers: [held], key: SELECT_ALL_KEY })
   }
 
   /** @param check run before each key; it ends the typing by failing */

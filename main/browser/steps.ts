@@ -298,9 +298,7 @@ async function type(
 ): Promise<void> {
   const focused = await host.ask({ kind: 'focusField', id, select: clear })
   if (!focused.ok) throw focusRefusal(id, focused.reason)
-  const { example } = focused
-  if (example !== undefined && !(await host.ask({ kind: 'fill', id, text })).ok)
-    throw bad(`element ${id} takes a value such as ${example}, and did not take ${quoted(text)}`)
+  const { example, is_code: isCode } = focused
   /** The page, or a line break that was typed, may have moved the focus. */
   const check = async () => {
     const { secret, inField } = await host.ask({ kind: 'typingFocus', id })
@@ -311,11 +309,16 @@ async function type(
         `the focus left element ${id}, so the rest was not typed; read the page again`,
       )
   }
-  if (example === undefined) {
-    if (focused.selected) {
-      await check()
-      await input.press(BACKSPACE)
-    }
+  if (focused.selected || (isCode && clear)) {
+    await check()
+    if (isCode) await input.selectAll()
+    await input.press(BACKSPACE)
+  }
+  const takesWhole = isCode || example !== undefined
+  const isFilled = takesWhole && (await host.ask({ kind: 'fill', id, text })).ok
+  if (example !== undefined && !isFilled)
+    throw bad(`element ${id} takes a value such as ${example}, and did not take ${quoted(text)}`)
+  if (!isFilled) {
     await input.typeText(text, check)
     const other = await otherText(host, id, text, clear)
     // What is sent must be what was meant, and what the person has approved.

@@ -67,9 +67,9 @@ export class TabPage {
     })
   }
 
-  async read(maxText: number, from = 0): Promise<PageAnswer> {
-    const snapshot = { kind: 'snapshot', from, maxText, maxElements: MAX_ELEMENTS } as const
-    const read = await this.ask(snapshot, this.#arrived())
+  async read(maxText: number, from = 0, asSeen = false): Promise<PageAnswer> {
+    const request = { from, maxText, maxElements: MAX_ELEMENTS, asSeen }
+    const read = await this.ask({ kind: 'snapshot', ...request }, this.#arrived())
     const [, ...subframes] = (await this.#opening()).frames()
     return pageAnswer(
       { ...read, url: plainAddress(read.url) },

@@ -70,8 +70,11 @@ export interface BrowserTab {
   readonly dialog: BrowserDialog | null
   answerDialog(answer: BrowserDialogAnswer): void
 
-  /** @param from where in the page's text to begin */
-  read(maxText: number, from?: number): Promise<PageAnswer>
+  /**
+   * @param from where in the page's text to begin
+   * @param asSeen lists also what only looks like a control, and what is in view before all else
+   */
+  read(maxText: number, from?: number, asSeen?: boolean): Promise<PageAnswer>
   /** Returns at once, and never throws. */
   watchSecrets(): void
   /** What a step would act on. */

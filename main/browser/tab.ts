@@ -162,8 +162,8 @@ export class Tab implements BrowserTab {
     this.#dialogs.answer(answer)
   }
 
-  read(maxText: number, from?: number): Promise<PageAnswer> {
-    return this.#page.read(maxText, from)
+  read(maxText: number, from?: number, asSeen?: boolean): Promise<PageAnswer> {
+    return this.#page.read(maxText, from, asSeen)
   }
 
   watchSecrets(): void {

@@ -65,6 +65,8 @@ export interface StepRequest {
   /** What the step's points count in: the page's own pixels, or those of its screenshot. */
   readonly coords: 'page' | 'screenshot'
   readonly includePage: boolean
+  /** That page is read as people see it. */
+  readonly asSeen?: boolean
 }
 
 export function parseStepRequest(body: unknown): Parsed<StepRequest> {
@@ -74,7 +76,12 @@ export function parseStepRequest(body: unknown): Parsed<StepRequest> {
     return refused('coords must be "page" or "screenshot"')
   const step = parseStep(body)
   return step.ok
-    ? accepted({ step: step.value, coords, includePage: body.include_page === true })
+    ? accepted({
+        step: step.value,
+        coords,
+        includePage: body.include_page === true,
+        ...(body.as_seen === true && { asSeen: true }),
+      })
     : step
 }
 

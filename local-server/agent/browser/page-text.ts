@@ -3,6 +3,8 @@ import type { PageAfterStep } from './task-browser'
 
 /** What a small model can hold in mind beside its task. */
 const MOST_ELEMENTS = 120
+/** Menus and dialogs stand at a page's end, however much lies under them. */
+const LAST_ELEMENTS = 40
 const MOST_OPTIONS = 30
 const LONGEST_URL = 1000
 
@@ -16,7 +18,10 @@ export function describePage(page: PageAfterStep, from = 0): string {
   const { url, title, scroll, elements, text, truncated, challenges } = page
   const near = elements.filter(({ offscreen }) => !offscreen)
   const far = elements.filter(({ offscreen }) => offscreen)
-  const listed = [...near, ...far].slice(0, MOST_ELEMENTS)
+  const listed =
+    near.length > MOST_ELEMENTS
+      ? [...near.slice(0, MOST_ELEMENTS - LAST_ELEMENTS), ...near.slice(-LAST_ELEMENTS)]
+      : [...near, ...far].slice(0, MOST_ELEMENTS)
   const rest = elements.length - listed.length
   const seen = Math.min(scroll.height, scroll.y + scroll.viewport)
   const parts = [

@@ -60,12 +60,16 @@ export function openTaskBrowser(
   const id = sessionOf(conversationId)
   const ask = bridgeClient(browserBridge, signal)
   const step = async (given: JsonRecord) => {
-    const { json } = await ask(`POST /sessions/${id}/action`, { ...given, include_page: true })
+    const { json } = await ask(`POST /sessions/${id}/action`, {
+      ...given,
+      include_page: true,
+      as_seen: true,
+    })
     const note = asText(json.note)
     return isRecord(json.page) ? { ...asPage(json.page), ...(note && { note }) } : null
   }
   const read = async (most: number, from = 0) =>
-    asPage((await ask(`GET /sessions/${id}/page?max_text=${most}&from=${from}`)).json)
+    asPage((await ask(`GET /sessions/${id}/page?max_text=${most}&from=${from}&as_seen=true`)).json)
   const control = async (): Promise<JsonRecord> => {
     const { control: now } = (await ask(`GET /sessions/${id}`)).json
     return asRecord(now)

@@ -86,6 +86,7 @@ const routes: Readonly<Record<string, Route>> = {
         id,
         textLimit(query.get('max_text')),
         wholeNumber('from', query.get('from') ?? 0),
+        query.get('as_seen') === 'true',
       ),
     ),
   'POST sessions/*/action': async ({ agent, body }, id = '') =>

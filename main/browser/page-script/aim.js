@@ -1,4 +1,4 @@
-import { attributeOf, bodyOf, labelledControlOf } from './dom.js'
+import { attributeOf, bodyOf, elementsIn, labelledControlOf, shadowOf } from './dom.js'
 import { describe, roleOf } from './elements.js'
 import { focused, outwards } from './focus.js'
 import { isFrame, topAt } from './reach.js'
@@ -66,6 +66,21 @@ function wordsAround(document, world, top) {
 
 /** @param {Element} element */
 const isPressable = (element) => getComputedStyle(element).cursor === 'pointer'
+
+/**
+ * Whether a script has made something to press or drag of what is no control: people see it by the hand.
+ * @param {Document} document @param {Element} element
+ */
+export function isMadeControl(document, element) {
+  if (attributeOf(element, 'draggable') === 'true') return true
+  if (!isPressable(element) || element instanceof HTMLLabelElement) return false
+  const around = [...outwards(element)].find((node) => node instanceof Element && node !== element)
+  if (around instanceof Element && isPressable(around)) return false
+  const parts = [element, shadowOf(element)].flatMap((root) =>
+    root ? [...elementsIn(document, root)] : [],
+  )
+  return !parts.some((part) => roleOf(part) !== null)
+}
 
 /** As far as can be told from outside its scripts. @param {Element} element */
 function sendsForm(element) {

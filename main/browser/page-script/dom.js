@@ -48,6 +48,13 @@ export const boxOf = (element) => Element.prototype.getBoundingClientRect.call(e
 /** Editable in fact, which also holds for what lies inside an editor. @param {Element} element */
 export const isEditable = (element) => element instanceof HTMLElement && editability(element)
 
+/** Some editors are a page of their own, in a frame. @param {Element} element */
+export function framedEditor(element) {
+  const framed = element instanceof HTMLIFrameElement ? element.contentDocument : null
+  const body = framed && bodyOf(framed)
+  return body && editability(body) ? body : null
+}
+
 /** @param {Element} element */
 export const shownTextOf = (element) =>
   (element instanceof HTMLElement ? renderedText(element) : contentOf(element)) || ''
@@ -88,6 +95,22 @@ export const viewportSize = () => ({
 
 /** @param {Element} element */
 export const isDrawn = (element) => Element.prototype.checkVisibility.call(element)
+
+const DRAWN_BY_OTHERS =
+  'input:is([type=checkbox], [type=radio], [type=file], [role=combobox]), .ace_editor > textarea'
+
+/**
+ * What people see and press of an element: many pages hide their switches, and draw others in their place.
+ * @param {Element} element
+ */
+export function shownPart(element) {
+  const box = boxOf(element)
+  if (!matches(element, DRAWN_BY_OTHERS) || isShown(element, box)) return element
+  const drawing = box.width > 0 && isDrawn(element) ? parentOf(element) : null
+  if (drawing instanceof Element) return drawing
+  const labels = /** @type {HTMLInputElement} */ (element).labels ?? []
+  return [...labels].find((label) => isShown(label, boxOf(label))) ?? element
+}
 
 /** @param {Element} element @param {import('./types').Box} box */
 export function isShown(element, box) {

@@ -1,4 +1,5 @@
-import { attributeOf, clean, contentOf, isEditable, matches, tagOf } from './dom.js'
+import { attributeOf, clean, contentOf, framedEditor } from './dom.js'
+import { isEditable, matches, tagOf } from './dom.js'
 import { isPasswordInput, isSecret } from './secrets.js'
 import { slottedText, textOf, wordsOf } from './text.js'
 
@@ -144,7 +145,12 @@ function labelledBy(world, document, element) {
 function ownLabels(world, document, element) {
   if (!matches(element, 'button, input, meter, output, progress, select, textarea')) return ''
   const { labels } = /** @type {HTMLInputElement} */ (element)
-  return [...(labels ?? [])].map((label) => wordsOf(world, document, label, element)).join(' ')
+  const root = Node.prototype.getRootNode.call(element)
+  // A component's switch goes by the label around the component.
+  const outer = root instanceof ShadowRoot && Element.prototype.closest.call(root.host, 'label')
+  return [...(labels ?? []), ...(outer ? [outer] : [])]
+    .map((label) => wordsOf(world, document, label, element) + slottedText(world, label))
+    .join(' ')
 }
 
 /** An element keeps its first number. @param {PageWorld} world @param {Element} element */
@@ -194,7 +200,8 @@ function textValue(element, role) {
   if (element instanceof HTMLTextAreaElement) return element.value.slice(0, MAX_VALUE)
   if (element instanceof HTMLInputElement)
     return /^(?:button|checkbox|radio)$/.test(role) ? '' : element.value.slice(0, MAX_VALUE)
-  return hasEditorAttribute(element) ? clean(contentOf(element), MAX_VALUE) : ''
+  const editor = hasEditorAttribute(element) ? element : framedEditor(element)
+  return editor ? clean(contentOf(editor), MAX_VALUE) : ''
 }
 
 /** @param {HTMLOptionElement} option @param {number} [most] */

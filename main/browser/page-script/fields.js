@@ -12,6 +12,13 @@ const WHOLE_VALUES = new Map([
   ['time', '14:30'],
   ['month', '2027-03'],
   ['week', '2027-W13'],
+  ['range', '50'],
+  ['color', '#3366cc'],
+])
+/** These take anything, and make a value of their own of it. */
+const MISTAKES = new Map([
+  ['range', /[^\d.-]|^$/],
+  ['color', /^(?!#[\da-f]{6}$)/i],
 ])
 const MOST_WRONG = 5
 const LONGEST_REASON = 200
@@ -22,9 +29,26 @@ export function exampleFor(element) {
   return example ? { example } : {}
 }
 
+/** They draw their text themselves, and take the keys in a field that holds a part of it at most. */
+const CODE_EDITORS = '.monaco-editor, .CodeMirror, .cm-editor, .ace_editor'
+
+/** @param {Element} element */
+export const isCodeEditor = (element) =>
+  Element.prototype.closest.call(element, CODE_EDITORS) !== null
+
+/** Keys would have their lines indented, and their brackets closed. @param {Element} element @param {string} text */
+function pasteInto(element, text) {
+  const clipboardData = new DataTransfer()
+  clipboardData.setData('text/plain', text)
+  const paste = { clipboardData, bubbles: true, cancelable: true, composed: true }
+  return !element.dispatchEvent(new ClipboardEvent('paste', paste))
+}
+
 /** Whether the field has taken it. @param {Element | null} element @param {string} text */
 export function fillWhole(element, text) {
+  if (element && isCodeEditor(element)) return pasteInto(element, text)
   if (!(element instanceof HTMLInputElement) || element.readOnly) return false
+  if (MISTAKES.get(element.type)?.test(text.trim())) return false
   const before = element.value
   element.value = text.trim().replace(' ', 'T')
   if (element.value === '' && text.trim() !== '') {

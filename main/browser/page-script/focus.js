@@ -1,6 +1,7 @@
 import { activeInDocument, activeInShadow, bodyOf, contains } from './dom.js'
 import { contentOf, isEditable, parentOf, shadowOf, slotOf } from './dom.js'
 import { isTextField } from './elements.js'
+import { exampleFor, isCodeEditor } from './fields.js'
 import { isSecret } from './secrets.js'
 
 /** @import { FocusAnswer, FocusFieldAnswer } from './types' */
@@ -62,9 +63,12 @@ const takeFocus = (element) => {
 export function focusField(world, document, element, select) {
   if (!element) return { ok: false, reason: 'not_found' }
   if (isSecret(world, element)) return { ok: false, reason: 'secret' }
-  if (!isTextField(element)) return { ok: false, reason: 'not_text' }
+  const example = exampleFor(element)
+  if (!isTextField(element) && !example.example) return { ok: false, reason: 'not_text' }
   takeFocus(element)
   if (!hasFocus(document, element)) return { ok: false, reason: 'unfocusable' }
+  if (isCodeEditor(element)) return { ok: true, selected: false, is_code: true }
+  if (example.example) return { ok: true, selected: false, ...example }
   return { ok: true, selected: select && selectText(element) }
 }
 

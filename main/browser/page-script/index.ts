@@ -7,6 +7,7 @@ import elements from './elements.js?raw'
 import fields from './fields.js?raw'
 import focus from './focus.js?raw'
 import options from './options.js?raw'
+import pageText from './page-text.js?raw'
 import reach from './reach.js?raw'
 import secrets from './secrets.js?raw'
 import text from './text.js?raw'
@@ -22,7 +23,7 @@ const WORLD = 'globalThis.__briselBrowserWorld'
 /** What a page's hidden world runs to answer a request: a text, since nothing of ours lives there. */
 export const pageWorldSource = <K extends PageRequestKind>(request: PageRequest<K>): string =>
   inScope(
-    [dom, secrets, text, elements, focus, options, fields, reach, aim, world],
+    [dom, secrets, text, elements, fields, focus, pageText, options, reach, aim, world],
     `return pageWorld(document, ${WORLD} ??= newWorld(), ${JSON.stringify(request)})`,
   )
 

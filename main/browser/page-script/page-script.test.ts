@@ -171,3 +171,34 @@ test('names pictures that are pressed, and takes no script for text', async () =
   const names = (await read()).elements.map(({ name }) => name)
   expect(names).toEqual(['Buy now', 'submit', 'Delete account'])
 })
+
+/** As libraries of components draw it. */
+const DRAWN = `<body><label><span><input type="checkbox" style="opacity:0">x</span> Terms</label>
+  <input type="radio" id="small" hidden><label for="small">Small</label><input placeholder="Trap" style="opacity:0">
+  <div style="cursor:pointer">Pro <b>plan</b></div><div style="cursor:pointer"><button>Inner</button></div>
+  <label>Loud <input type="range"></label><x-price></x-price><div id="links"></div>
+  <script>
+    document.querySelector('x-price').attachShadow({ mode: 'open' }).innerHTML = '<p>3 <b>euros</b></p>'
+    links.innerHTML = '<a href="#">Link</a><br>'.repeat(400)
+  </script>`
+
+test('lists what people take for a control, and what they see before all else', async () => {
+  await page.window.main.load('http://app.localhost/bare')
+  await inPage(`document.open(); document.write(${JSON.stringify(DRAWN)}); document.close()`)
+  const look = () => ask({ kind: 'snapshot', maxText: 99, maxElements: 100, asSeen: true })
+  const { elements, text } = await look()
+  expect(elements.slice(0, 5).map(({ role, name }) => `${role} ${name}`)).toEqual([
+    'checkbox x Terms',
+    'radio Small',
+    'clickable Pro plan',
+    'button Inner',
+    'slider Loud',
+  ])
+  expect(text).toContain('\n3 euros\n')
+  const [box, , , , range] = elements.map(({ id }) => id)
+  expect(await ask({ kind: 'locate', id: box ?? 0, reveal: false })).toMatchObject({ shown: true })
+  expect(await ask({ kind: 'fill', id: range ?? 0, text: 'loud' })).toEqual({ ok: false })
+  expect(await ask({ kind: 'fill', id: range ?? 0, text: '73' })).toEqual({ ok: true })
+  await inPage(`links.insertAdjacentHTML('beforeend', '<button>Last</button>'); scrollTo(0, 9e9)`)
+  expect((await look()).elements.at(-1)?.name).toBe('Last')
+})

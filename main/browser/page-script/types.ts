@@ -3,7 +3,12 @@ import type { PageAnswer, PageElement, StepAim } from '../../../shared/browser/p
 /** What a page can be asked, and what it answers. */
 export interface PageRequests {
   readonly snapshot: [
-    { readonly from?: number; readonly maxText: number; readonly maxElements: number },
+    {
+      readonly from?: number
+      readonly maxText: number
+      readonly maxElements: number
+      readonly asSeen?: boolean
+    },
     PageRead,
   ]
   readonly locate: [{ readonly id: number; readonly reveal: boolean }, LocateAnswer]
@@ -87,6 +92,8 @@ export type FocusFieldAnswer =
       readonly selected: boolean
       /** For a field with parts, whose value is given in one piece: what such a value looks like. */
       readonly example?: string
+      /** An editor of code, which is emptied by its keys. */
+      readonly is_code?: true
     }
   | Refusal<'not_found' | 'secret' | 'not_text' | 'unfocusable'>
 export type FocusAnswer = { readonly ok: true } | Refusal<'not_found' | 'secret' | 'unfocusable'>

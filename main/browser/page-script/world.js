@@ -1,13 +1,14 @@
-import { aimedAt } from './aim.js'
-import { bodyOf, boxOf, clean, elementsIn, isConnected, isShown } from './dom.js'
+import { aimedAt, isMadeControl } from './aim.js'
+import { bodyOf, boxOf, clean, elementsIn, isConnected, isShown, shownPart } from './dom.js'
 import { rootElementOf, scrollerOf, shadowOf, tagOf, titleOf, viewportSize } from './dom.js'
 import { describe, idOf, isDisabled, roleOf } from './elements.js'
 import { focusElement, focusField, isFocusSecret, isInField } from './focus.js'
 import { selectOptions } from './options.js'
-import { exampleFor, fillWhole, heldBack, writtenIn } from './fields.js'
+import { fillWhole, heldBack, writtenIn } from './fields.js'
 import { controlAt, pointOn } from './reach.js'
 import { isSecret, watchRoot, watchSecrets } from './secrets.js'
 import { readableText } from './text.js'
+import { pageText } from './page-text.js'
 
 /** @import { Box, LocateAnswer, PageRead, PageRequest, ViewportSize } from './types' */
 
@@ -52,10 +53,7 @@ export function pageWorld(document, world, request) {
       return { secret: isFocusSecret(world, document), inField }
     }
     case 'focusField':
-      return {
-        ...focusField(world, document, elementOf(world, request.id), request.select),
-        ...exampleFor(elementOf(world, request.id)),
-      }
+      return focusField(world, document, elementOf(world, request.id), request.select)
     case 'focus':
       return focusElement(world, document, elementOf(world, request.id), request.editing)
     case 'select':
@@ -99,10 +97,10 @@ const isInView = (box, viewport) =>
 
 /**
  * @param {Document} document @param {PageWorld} world
- * @param {{ readonly from?: number, readonly maxText: number, readonly maxElements: number }} limits
+ * @param {import('./types').PageRequests['snapshot'][0]} request
  * @returns {PageRead}
  */
-function snapshot(document, world, { from = 0, maxText, maxElements }) {
+function snapshot(document, world, { from = 0, maxText, maxElements, asSeen = false }) {
   for (const [id, element] of world.ids) {
     if (isConnected(element)) continue
     world.ids.delete(id)
@@ -110,7 +108,7 @@ function snapshot(document, world, { from = 0, maxText, maxElements }) {
   }
   const viewport = viewportSize()
   const body = bodyOf(document)
-  const text = body ? tidy(readableText(world, body)) : ''
+  const text = body ? tidy(pageText(document, world, body)) : ''
   const scroller = scrollerOf(document) ?? rootElementOf(document)
   return {
     url: location.href,
@@ -123,7 +121,7 @@ function snapshot(document, world, { from = 0, maxText, maxElements }) {
     text: text.slice(from, from + maxText),
     truncated: text.length > from + maxText,
     viewport,
-    ...listElements(document, world, viewport, maxElements),
+    ...listElements(document, world, viewport, { maxElements, asSeen }),
   }
 }
 
@@ -135,33 +133,52 @@ const tidy = (text) =>
     .trim()
 
 /**
- * @param {Document} document @param {PageWorld} world
- * @param {ViewportSize} viewport @param {number} maxElements
+ * @param {Document} document @param {PageWorld} world @param {ViewportSize} viewport
+ * @param {{ readonly maxElements: number, readonly asSeen: boolean }} request
  * @returns {Pick<PageRead, 'elements' | 'boxes' | 'frames'>}
  */
-function listElements(document, world, viewport, maxElements) {
-  const elements = []
-  const boxes = []
+function listElements(document, world, viewport, { maxElements, asSeen }) {
+  const found = []
   const frames = []
   for (const element of elementsIn(document, bodyOf(document) ?? rootElementOf(document))) {
     const shadow = shadowOf(element)
     if (shadow) watchRoot(world, shadow)
-    const isFull = elements.length >= maxElements
-    if (isFull && !(element instanceof HTMLIFrameElement)) continue
-    const role = roleOf(element)
-    if (role === null) continue
-    const box = boxOf(element)
-    const shown = isShown(element, box)
+    const stated = roleOf(element)
+    const isMade = stated === null && asSeen && isMadeControl(document, element)
+    const role = isMade ? 'clickable' : stated
+    if (role === null || (isMade && !readableText(world, element).trim())) continue
+    const part = asSeen ? shownPart(element) : element
+    const box = boxOf(part)
+    const shown = isShown(part, box)
     const visible = shown && isInView(box, viewport)
     if (element instanceof HTMLIFrameElement && element.src)
       frames.push({ url: element.src, visible })
-    if (!shown || isFull) continue
+    if (shown) found.push({ element, role, box, visible })
+  }
+  const elements = []
+  const boxes = []
+  for (const { element, role, box, visible } of asSeen
+    ? nearest(found, maxElements)
+    : found.slice(0, maxElements)) {
     const id = idOf(world, element)
     const entry = describe(world, document, { element, role, id })
     elements.push(visible ? entry : { ...entry, offscreen: /** @type {const} */ (true) })
     if (visible) boxes.push({ id, ...rounded(box) })
   }
   return { elements, boxes, frames }
+}
+
+/**
+ * Whoever is far down in a long page means what they see there.
+ * @template {{ readonly visible: boolean }} Found
+ * @param {readonly Found[]} found @param {number} most
+ */
+function nearest(found, most) {
+  if (found.length <= most) return found
+  const chosen = new Set(
+    found.toSorted((one, other) => Number(other.visible) - Number(one.visible)).slice(0, most),
+  )
+  return found.filter((one) => chosen.has(one))
 }
 
 /** @param {Box} box */
@@ -178,19 +195,20 @@ const rounded = ({ x, y, width, height }) => ({
  */
 function locate(world, element, reveal) {
   if (!element) return { found: false }
+  const part = shownPart(element)
   if (reveal)
-    Element.prototype.scrollIntoView.call(element, {
+    Element.prototype.scrollIntoView.call(part, {
       block: 'center',
       inline: 'center',
       behavior: 'instant',
     })
   const viewport = viewportSize()
-  const { x, y, width, height } = boxOf(element)
+  const { x, y, width, height } = boxOf(part)
   const box = { x, y, width, height }
   return {
     found: true,
     box,
-    shown: isShown(element, box),
+    shown: isShown(part, box),
     inViewport: x >= 0 && y >= 0 && x + width <= viewport.width && y + height <= viewport.height,
     secret: isSecret(world, element),
     disabled: isDisabled(element),

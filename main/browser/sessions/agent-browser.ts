@@ -93,9 +93,9 @@ export class AgentBrowser {
     }
   }
 
-  page(id: string, maxText: number, from = 0): Promise<PageAnswer> {
+  page(id: string, maxText: number, from = 0, asSeen = false): Promise<PageAnswer> {
     return this.#inTurn(id, (session) =>
-      agentRead(session, () => activeTab(session).read(maxText, from)),
+      agentRead(session, () => activeTab(session).read(maxText, from, asSeen)),
     )
   }
 
@@ -206,9 +206,9 @@ async function takeStep(session: TaskSession, request: StepRequest): Promise<Ste
   emitState(session)
   const page =
     request.includePage && session.control.holder === 'agent'
-      ? await readUndisturbed(session, () => activeTab(session).read(TEXT_AFTER_STEP)).catch(
-          unlessLate,
-        )
+      ? await readUndisturbed(session, () =>
+          activeTab(session).read(TEXT_AFTER_STEP, 0, request.asSeen),
+        ).catch(unlessLate)
       : null
   // What a step opens arrives a moment later: the read has waited for it.
   return {

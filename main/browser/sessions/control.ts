@@ -111,7 +111,7 @@ export async function readWatched(session: TaskSession): Promise<void> {
   const { watch } = session
   if (!watch || session.login) return
   const page = await activeTab(session)
-    .read(0)
+    .read(0, 0, 'element' in watch.waitFor)
     .catch(() => null)
   if (!page || session.watch !== watch || !session.isOpen) return
   const clock = { now: session.home.now(), lastPersonInputAt: session.lastPersonInputAt }
