@@ -21,27 +21,43 @@ export async function readArchive(
 ): Promise<DocumentText | null> {
   let room = MOST_UNPACKED_BYTES
   const tooLarge: string[] = []
-  const parts = unzipSync(bytes, {
-    filter: ({ name, originalSize }) => {
+  const names: string[] = []
+  unzipSync(bytes, {
+    filter({ name, originalSize }) {
       if (UNMEANT.test(name)) return false
       const fits = originalSize <= room
       if (fits) room -= originalSize
-      else tooLarge.push(name)
-      return fits
+      ;(fits ? names : tooLarge).push(name)
+      return false
     },
   })
-  const names = Object.keys(parts)
   if (names.some((name) => OF_PROGRAMS.test(name))) return null
-  const chapters = chaptersOf(parts)
-  if (chapters.length > 0) return { text: chapters.join('\n\n'), around: '', isCut: false }
   const isSound = openChecksums(bytes)
-  const files = Object.entries(parts).map(([name, content]) => ({
-    name,
-    bytes: isSound(name, content) ? content : new Uint8Array(),
-  }))
+  const parts = Object.fromEntries(
+    Object.entries(unpacked(bytes, names)).filter((part) => isSound(...part)),
+  )
+  const chapters = chaptersOf(parts)
+  if (chapters.length > 0) {
+    const isCut = names.some((name) => !parts[name])
+    return { text: chapters.join('\n\n'), around: '', isCut }
+  }
+  // What is damaged is named as one that can't be read.
+  const files = names.map((name) => ({ name, bytes: parts[name] ?? new Uint8Array() }))
   const { text, isCut, count } = await readHeld(files)
   if (count === 0) return null
   return { text, around: '', isCut: isCut || tooLarge.length > 0 }
+}
+
+/** Without those that are damaged, which cost no others. */
+function unpacked(bytes: Uint8Array, names: readonly string[]): Record<string, Uint8Array> {
+  const wanted = new Set(names)
+  try {
+    return unzipSync(bytes, { filter: ({ name }) => wanted.has(name) })
+  } catch {
+    if (names.length < 2) return {}
+    const middle = Math.ceil(names.length / 2)
+    return { ...unpacked(bytes, names.slice(0, middle)), ...unpacked(bytes, names.slice(middle)) }
+  }
 }
 
 /** A book tells in which order its pages are read. */

@@ -220,6 +220,16 @@ test.each([
     zipped({ '__MACOSX/._a.eml': 'x', 'a.eml': LETTER, 'song.bin': '\0\0' }),
     `[The file a.eml]\n${LETTER_READ}\n\n[Also in it, but not to be read as text: song.bin]`,
   ],
+  [
+    'an archive with a damaged file',
+    Buffer.from(
+      Buffer.from(zipSync({ 'a.txt': [strToU8('Rye'), { level: 0 }], 'b.txt': strToU8('Spelt') }))
+        .toString('latin1')
+        .replace('Rye', 'Rue'),
+      'latin1',
+    ),
+    '[The file b.txt]\nSpelt\n\n[Also in it, but not to be read as text: a.txt]',
+  ],
   ['a packed log', gzipSync('Started\n'), 'Started\n'],
   ['a log that a power cut damaged', `${'Started\n'.repeat(99)}\0\0`, 'Started\n'.repeat(99)],
   [
