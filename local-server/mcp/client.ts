@@ -1,4 +1,12 @@
-import { asList, asRecord, asText, isRecord, type JsonRecord, recordsOf } from '../../shared/json'
+import {
+  asList,
+  asRecord,
+  asText,
+  isRecord,
+  isText,
+  type JsonRecord,
+  recordsOf,
+} from '../../shared/json'
 import { NetworkError } from './internet'
 import { ask, endSession, SessionLost, tell } from './wire'
 import type { Line, Session } from './wire'
@@ -70,8 +78,9 @@ export function openMcpClient(line: Line): McpClient {
       for (let page = 0; page < MAX_PAGES; page += 1) {
         const result = await request('tools/list', cursor ? { cursor } : {}, signal)
         for (const tool of asList(result.tools)) {
-          if (!isRecord(tool) || tools.has(asText(tool.name))) continue
-          tools.set(asText(tool.name), readTool(tool))
+          // Providers refuse all tools for one without a name.
+          if (!isRecord(tool) || !isText(tool.name) || tools.has(tool.name)) continue
+          tools.set(tool.name, readTool(tool))
           if (tools.size === MOST_TOOLS) return [...tools.values()]
         }
         cursor = asText(result.nextCursor)
