@@ -55,8 +55,13 @@ const directory = encrypted.findIndex(
 )
 encrypted[directory + 8] = 1
 
+/** A stored letter, one sign of which is another one now. */
+const changed = zipSync({ 'a.xml': [strToU8('<a/>'), { level: 0 }] })
+changed[changed.indexOf(60)] = 62
+
 test.each([
   ['nothing', new Uint8Array(), 'parse-failed'],
+  ['a letter with a wrong byte', changed, 'parse-failed'],
   ['a text', strToU8('x'.repeat(100)), 'parse-failed'],
   ['half an archive', sound.slice(0, sound.length / 2), 'parse-failed'],
   ['damaged data', sound.slice().fill(255, 40, 60), 'parse-failed'],

@@ -9,6 +9,8 @@ type Limits = Pick<PreviewLimits, 'maxInflatedBytes' | 'maxZipEntryInflatedBytes
 interface Entry {
   readonly name: string
   readonly isPacked: boolean
+  /** Of its content. Some programs leave it out, as 0. */
+  readonly checksum: number
   readonly bytes: Uint8Array<ArrayBuffer>
 }
 
@@ -76,10 +78,26 @@ function* readDirectory(file: Uint8Array<ArrayBuffer>): Generator<Entry> {
         .replaceAll('\\', '/')
         .replace(/^\/+/, ''),
       isPacked: method === 8,
+      checksum: view.getUint32(at + 16, true),
       bytes: file.subarray(data, data + packed),
     }
     at = extraEnd + view.getUint16(at + 32, true)
   }
+}
+
+const CHECKSUMS = Int32Array.from({ length: 256 }, (_, byte) => {
+  let sum = byte
+  for (let bit = 0; bit < 8; bit += 1) sum = (sum >>> 1) ^ (sum & 1 ? 0xedb88320 : 0)
+  return sum
+})
+
+function checksumOf(bytes: Uint8Array): number {
+  let sum = -1
+  // An iterator takes ten times as long.
+  for (let at = 0; at < bytes.length; at += 1) {
+    sum = (sum >>> 8) ^ (CHECKSUMS[(sum ^ (bytes[at] ?? 0)) & 0xff] ?? 0)
+  }
+  return ~sum >>> 0
 }
 
 function inPieces(bytes: Uint8Array<ArrayBuffer>): ReadableStream<Uint8Array<ArrayBuffer>> {
@@ -143,11 +161,16 @@ export async function unpack(
   }
   let entries = 0
   try {
-    for (const { name, isPacked, bytes } of readDirectory(file)) {
+    for (const { name, isPacked, checksum, bytes } of readDirectory(file)) {
       entries += 1
       if (entries > limits.maxZipEntries) throw new Refusal('zip-limit', 'maxZipEntries')
       if (!isPacked) count(bytes.length, bytes.length)
-      parts.set(name, isPacked ? await inflate(bytes, count) : bytes)
+      const content = isPacked ? await inflate(bytes, count) : bytes
+      // One wrong byte can leave a letter that ends after its title. A picture shows its damage.
+      if (checksum !== 0 && /\.(?:xml|rels)$/.test(name) && checksumOf(content) !== checksum) {
+        throw broken(`${name} is damaged`)
+      }
+      parts.set(name, content)
       progress(unpacked)
     }
   } catch (error) {

@@ -54,7 +54,7 @@ export function readValue(
   { texts, isFrom1904 }: Pick<Workbook, 'texts' | 'isFrom1904'>,
 ): CellValue {
   if (type === 'inlineStr') return { kind: 'text', text: inline }
-  if (type === 's') return { kind: 'text', text: texts[Number(value)] ?? '' }
+  if (type === 's') return { kind: 'text', text: value && (texts[Number(value)] ?? '') }
   if (type === 'b') return { kind: 'logical', text: value === '1' ? 'TRUE' : 'FALSE' }
   if (type === 'e') return { kind: 'logical', text: value }
   // Scripts write formulas without a result, which only a real sheet works out.

@@ -91,12 +91,15 @@ function readColumns(root: Element, most: number): readonly Column[] {
   return columns
 }
 
-function readSpans(root: Element): ReadonlyMap<string, Span> {
+/** People merge whole columns, which go on for a million rows below what is shown. */
+function readSpans(root: Element, limits: PreviewLimits): ReadonlyMap<string, Span> {
   return new Map(
     childrenOf(childOf(root, 'mergeCells')).map((entry) => {
       const [from = '', to = from] = attribute(entry, 'ref').split(':')
       const [first, last] = [readAddress(from), readAddress(to)]
-      const span = { columns: last.column - first.column + 1, rows: last.row - first.row + 1 }
+      const column = Math.min(last.column, limits.maxSheetColumns - 1)
+      const row = Math.min(last.row, limits.maxSheetRows)
+      const span = { columns: column - first.column + 1, rows: row - first.row + 1 }
       return [`${first.row}:${first.column}`, span]
     }),
   )
@@ -128,7 +131,7 @@ export function readGrid(
   return {
     rows,
     columns: readColumns(root, limits.maxSheetColumns),
-    spans: readSpans(root),
+    spans: readSpans(root, limits),
     hasLines: !/^(?:0|false)$/.test(attribute(view, 'showGridLines')),
     frozenRows: attribute(pane, 'state').startsWith('frozen') ? numberOf(pane, 'ySplit') || 0 : 0,
     isRightToLeft: isTrue(view, 'rightToLeft'),

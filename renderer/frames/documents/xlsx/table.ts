@@ -204,6 +204,10 @@ function drawOver(
   }
 }
 
+/** One that is said to reach to the end of all rows would take minutes to draw. */
+const FURTHEST_ROW = 2000
+const FURTHEST_COLUMN = 200
+
 /** The sheet goes on below what lies on it. */
 function lastOf(grid: Grid, drawings: readonly Drawing[]) {
   const cell = lastCell(grid.rows)
@@ -211,9 +215,11 @@ function lastOf(grid: Grid, drawings: readonly Drawing[]) {
     row: end?.row ?? row + Math.ceil(height / ROW_HEIGHT),
     column: end?.column ?? column + Math.ceil(width / USUAL_WIDTH),
   }))
+  const row = Math.max(0, ...reach.map((end) => end.row))
+  const column = Math.max(0, ...reach.map((end) => end.column))
   return {
-    row: Math.max(LEAST_ROWS, cell.row, ...reach.map(({ row }) => row)),
-    column: Math.max(LEAST_COLUMNS - 1, cell.column, ...reach.map(({ column }) => column)),
+    row: Math.max(LEAST_ROWS, cell.row, Math.min(row, FURTHEST_ROW)),
+    column: Math.max(LEAST_COLUMNS - 1, cell.column, Math.min(column, FURTHEST_COLUMN)),
   }
 }
 
