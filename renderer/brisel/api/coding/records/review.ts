@@ -105,7 +105,7 @@ export type ProjectAction = ReturnType<typeof readProjectAction>
 
 export const readTerminal = recordOf({
   id: text,
-  label: text,
+  label: said,
   created_at: text,
   status: text,
   exit_code: maybe(number),
