@@ -144,9 +144,19 @@ export const formatDollars = (value: number, options?: Intl.NumberFormatOptions)
     ...options,
   })
 
-/** Names and the like, also where more follow. Chinese and Japanese part them by a mark of their own. */
+/** Chinese and Japanese have signs of their own, with no blank after them. */
+const isSetSolid = (): boolean => /^(?:ja|zh)/.test(currentUiLocale())
+
+/** Names and the like, also where more follow. */
 export const formatList = (items: readonly string[]): string =>
-  items.join(/^(ja|zh)/.test(currentUiLocale()) ? '、' : ', ')
+  items.join(isSetSolid() ? '、' : ', ')
+
+/** A paragraph of those that are to be said. */
+export const formatSentences = (sentences: readonly (string | false)[]): string =>
+  sentences.filter(Boolean).join(isSetSolid() ? '' : ' ')
+
+/** For a heading that goes on in the same line. */
+export const asSentence = (heading: string): string => heading + (isSetSolid() ? '。' : '.')
 
 export function readLanguagePreference(): LanguagePreference {
   const stored = readStored(PREFERENCE_KEY)

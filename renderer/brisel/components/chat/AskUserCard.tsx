@@ -1,6 +1,7 @@
 import { useEffect, useId, useRef, useState, type KeyboardEvent } from 'react'
 import {
   formatList,
+  formatSentences,
   inPageLanguage,
   sharedTranslator,
   type Translate,
@@ -138,9 +139,7 @@ function QuestionCard(props: AskUserCardProps & { readonly answer: AskUserAnswer
         answered
           ? undefined
           : {
-              leading: (
-                <span className="ask-hint">{[t(hint), lapse].filter(Boolean).join(' ')}</span>
-              ),
+              leading: <span className="ask-hint">{formatSentences([t(hint), lapse])}</span>,
               secondary: reopened
                 ? undefined
                 : {

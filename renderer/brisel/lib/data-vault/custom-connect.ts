@@ -1,5 +1,5 @@
 import { isRecord, type JsonRecord, trimmed } from '../../../../shared/json'
-import { sharedTranslator } from '../../../lib/i18n'
+import { formatSentences, sharedTranslator } from '../../../lib/i18n'
 import { type DataVaultForm, type FieldValues, isBlank } from './form'
 
 /** Connecting a service for which the agent has written the connector. */
@@ -66,5 +66,5 @@ export function describeCustomConnectError({ message, code, body }: Failure): st
       !isBlank(excerpt) &&
       t('dataVault.customConnect.said', { excerpt }),
   ]
-  return pieces.filter(Boolean).join(' ')
+  return formatSentences(pieces)
 }

@@ -1,5 +1,5 @@
 import { type JsonRecord, textOf } from '../../../../shared/json'
-import { type PlainTextKey, sharedTranslator } from '../../../lib/i18n'
+import { formatSentences, type PlainTextKey, sharedTranslator } from '../../../lib/i18n'
 import { connectorOf, type DataVaultForm, type FieldValues } from './form'
 
 /** A database that an organisation's server connects to: what is sent, and what comes of it. */
@@ -113,13 +113,11 @@ export function describeTlsFailure(answer: JsonRecord): string {
     ? REFUSED_LOGIN[family][mode]
     : undefined
   if (refusal) {
-    return [
+    return formatSentences([
       say(refusal),
       say(family === 'mysql' ? 'hints.tls.turnChecksOnMysql' : 'hints.tls.turnChecksOnCheckbox'),
       family === 'checkbox' && mode !== 'encrypted' ? say('hints.tls.pgScramFallback') : '',
-    ]
-      .filter(Boolean)
-      .join(' ')
+    ])
   }
   if (family === 'checkbox') return say(hint)
   return say(

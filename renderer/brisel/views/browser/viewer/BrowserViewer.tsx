@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import { useTexts, type Translate } from '../../../../lib/i18n'
+import { formatSentences, useTexts, type Translate } from '../../../../lib/i18n'
 import { useStore } from '../../../../lib/store'
 import { useDelayedFlag } from '../../../../lib/use-delayed-flag'
 import { EmptyState, Icon, IconButton, Spinner } from '../../../../ui'
@@ -74,11 +74,11 @@ export function BrowserViewer(props: BrowserViewerProps) {
         <>
           <QuestionInChat />
           <ReadsNote>
-            {[
+            {formatSentences([
               t('browser.webPaneNote', { agent }),
               settings('browser.webTavikLine'),
               settings('browser.webSignIns'),
-            ].join(' ')}
+            ])}
           </ReadsNote>
         </>
       }

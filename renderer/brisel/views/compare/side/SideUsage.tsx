@@ -1,4 +1,4 @@
-import { useTexts } from '../../../../lib/i18n'
+import { formatSentences, useTexts } from '../../../../lib/i18n'
 import { Icon } from '../../../../ui'
 import type { SideLabel } from '../../../lib/comparisons/comparison'
 import type { TurnSummary } from '../../../lib/comparisons/turns'
@@ -82,7 +82,7 @@ export function UsageTable({ label, usage, turns }: UsageTableProps) {
           ))}
         </tbody>
       </table>
-      <p>{[t('compare.listPriceNote'), ...cost.notes].join(' ')}</p>
+      <p>{formatSentences([t('compare.listPriceNote'), ...cost.notes])}</p>
     </div>
   )
 }

@@ -1,6 +1,6 @@
 import { HOSTED_PROVIDER } from '../../../../../shared/hosted/hosted-provider'
 import { useState, type ReactNode } from 'react'
-import { useTexts } from '../../../../lib/i18n'
+import { formatSentences, useTexts } from '../../../../lib/i18n'
 import { useStore } from '../../../../lib/store'
 import { host } from '../../../../platform/host'
 import { Badge, Button, Switch } from '../../../../ui'
@@ -138,7 +138,7 @@ function BrowserCard(props: { readonly setup: DeciderSetup; readonly decider: un
       : t('browser.decisionsAskAdmin')
     return [isEnabled && t('browser.decisionsRemoved'), way]
   }
-  const notice = words().filter(Boolean).join(' ')
+  const notice = formatSentences(words())
   const turnOn = () => {
     setup.onPassed()
     setIsSettingUp(false)
