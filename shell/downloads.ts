@@ -1,5 +1,5 @@
 import { constants } from 'node:fs'
-import { copyFile, mkdir, rename, rm } from 'node:fs/promises'
+import { copyFile, mkdir, readdir, rename, rm } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { shortNameParts } from '../shared/short-name'
 import { createDownloadPauser } from './download-pauser'
@@ -58,8 +58,7 @@ export async function createDownloads(
     each.end(state === 'completed' ? 'completed' : 'failed')
   })
   connection.onClosed(() => running.forEach((each) => each.end('failed')))
-  await rm(folders.staging, { recursive: true, force: true })
-  await mkdir(folders.staging, { recursive: true, mode: 0o700 })
+  await emptyFolder(folders.staging).catch(() => undefined)
   root.tell('Browser.setDownloadBehavior', {
     behavior: 'allowAndName',
     downloadPath: folders.staging,
@@ -72,6 +71,13 @@ export async function createDownloads(
       return own.add(listener)
     },
   }
+}
+
+/** The folder itself stays: on a full disk there may be no room for a new one, and the app opens all the same. */
+async function emptyFolder(path: string): Promise<void> {
+  await mkdir(path, { recursive: true, mode: 0o700 })
+  const names = await readdir(path)
+  await Promise.all(names.map((name) => rm(join(path, name), { recursive: true, force: true })))
 }
 
 interface Begun {
