@@ -18,6 +18,9 @@ test.each([
     'We wrote to all 31 of them soon.',
   ],
   ['In grams.', 'In grams.\nOn steel.', 'In grams. No cups.', 'In grams. No cups.\nOn steel.'],
+  // Both took the same line away.
+  ['Milk\nEggs\nRye', 'Milk\nRye', 'Tea\nMilk\nRye', 'Tea\nMilk\nRye'],
+  ['Tea.\nMilk.\nEggs.', 'Tea.\nEggs.', 'Tea.\nEggs.\nRye.', 'Tea.\nEggs.\nRye.'],
   ['日本語', '日本語です', '私の日本語', '私の日本語です'],
 ])('%s | %s | %s', (before, theirs, mine, merged) => {
   expect(mergeText(before, theirs, mine)).toBe(merged)

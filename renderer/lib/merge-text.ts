@@ -155,6 +155,24 @@ function standsIn(text: string, other: string): boolean {
 const isWithin = (text: string, other: string): boolean =>
   text === other || (text.trim().length >= TELLING_LENGTH && standsIn(text.trim(), other))
 
+/**
+ * A line goes with the line end before it or with the one behind it, which is the same to whoever reads it. Two
+ * hands that took it away must not take both.
+ */
+const withoutChoice = (before: string, splices: readonly Splice[]): readonly Splice[] =>
+  splices.map((splice, at) => {
+    const { start, end, added } = splice
+    if (added !== '') return splice
+    const least = splices[at - 1]?.end ?? 0
+    const isInWord = (place: number) =>
+      LETTER.test(before[place - 1] ?? '') && LETTER.test(before[place] ?? '')
+    let first = start
+    for (let by = 1; start - by >= least && before[start - by] === before[end - by]; by += 1) {
+      if (!isInWord(start - by)) first = start - by
+    }
+    return { start: first, end: end - start + first, added }
+  })
+
 interface Hands {
   readonly theirs: readonly Splice[]
   readonly mine: readonly Splice[]
@@ -193,7 +211,10 @@ function layTogether(before: string, { theirs, mine, gone }: Hands): string {
 export function mergeText(before: string, theirs: string, mine: string): string {
   if (before === theirs || theirs === mine) return mine
   if (before === mine) return theirs
-  const hands = { theirs: changesOf(before, theirs), mine: changesOf(before, mine) }
+  const [first, second] = [theirs, mine].map((text) =>
+    withoutChoice(before, changesOf(before, text)),
+  )
+  const hands = { theirs: first ?? [], mine: second ?? [] }
   return layTogether(before, { ...hands, gone: [...hands.theirs, ...hands.mine] })
 }
 
