@@ -7,6 +7,7 @@ interface Splice {
   readonly added: string
 }
 
+const LETTER = /[\p{L}\p{N}]/u
 const WORDS = /[\p{L}\p{N}]+|\s+|(.)\1*/gsu
 
 /** Beyond this many pairs of words, only those between pieces that stayed the same are compared. */
@@ -35,8 +36,11 @@ function narrowed(before: string, splice: Splice): Splice {
   return { start, end: end - length, added: added.slice(0, added.length - length) }
 }
 
-/** Words are what a text is known by; spaces stand everywhere. */
-const weightOf = (word: string | undefined): number => (word?.trim() ? 100 : 1)
+/** Words are what a text is known by; spaces and full stops stand everywhere. */
+const weightOf = (word: string | undefined): number => {
+  if (LETTER.test(word ?? '')) return 100
+  return word?.trim() ? 2 : 1
+}
 
 /** How much the rests of both lists have in common, from each pair of places on. */
 function commonWeights(a: readonly string[], b: readonly string[]): readonly Uint32Array[] {
@@ -137,8 +141,6 @@ function changesOf(
 
 /** So much of the same can hardly have been written twice. */
 const TELLING_LENGTH = 3
-
-const LETTER = /[\p{L}\p{N}]/u
 
 /** Whether a text stands in another one as words of its own: "cat" doesn't stand in "category". */
 function standsIn(text: string, other: string): boolean {
