@@ -14,6 +14,7 @@ test.each([
     '> [!TIP]\n> Bring:\n>\n> - flour\n> - salt',
     '> [!SUCCESS]\n> Bring:  \n> • flour  \n> • salt',
   ],
+  ['code in a quoted list', '> - Run:\n>\n>   ```\n>   npm i\n>   ```', '> • Run:  \n> npm i'],
   ['emphasis where no blanks are', '**注意：**明日まで', '**注意：**明日まで'],
   ['a comparison', 'if a<b and c>d', String.raw`if a\<b and c>d`],
   ['arithmetic', '3*4*5 = 60', String.raw`3\*4\*5 = 60`],

@@ -171,12 +171,18 @@ function quoteBlocks(children: readonly RootContent[]): readonly DocBlock[] {
   return text === '' ? others : [quoteOf(text), ...others]
 }
 
+/** What stands within an item has no place below the quote. */
+const linesWithin = (node: RootContent): readonly string[] => {
+  if (node.type === 'blockquote') return node.children.flatMap(linesWithin)
+  return node.type === 'code' ? [writeInline([plain(node.value)])] : linesOf(node)
+}
+
 function linesOf(node: RootContent): readonly string[] {
   if (node.type === 'paragraph' || node.type === 'heading') return [inlineOf(node.children)]
   if (node.type !== 'list') return []
   const { ordered, start, children } = node
   return children.flatMap((item, at) => {
-    const [first = '', ...more] = item.children.flatMap(linesOf)
+    const [first = '', ...more] = item.children.flatMap(linesWithin)
     return [`${ordered ? `${(start ?? 1) + at}.` : '•'} ${first}`, ...more]
   })
 }
