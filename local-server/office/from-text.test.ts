@@ -133,6 +133,14 @@ test('a code with a leading zero is found, and steps by the last that is no larg
   expect(written('codes.xlsx', text)).toContain('→ 1","=XLOOKUP(12,B2:B3,C2:C3,,-1) → 4"')
 })
 
+test('functions that came later have the names that programs look for', () => {
+  const file = contentFor('a.xlsx', '3,=STDEV.S(A1:A1),=NETWORKDAYS(1;5)')
+  const sheet =
+    file.ok && strFromU8(unzipSync(Buffer.from(file.content))['xl/sheet1.xml'] ?? new Uint8Array())
+  expect(sheet).toContain('<f>_xlfn.STDEV.S(A1:A1)</f>')
+  expect(sheet).toContain('<f>NETWORKDAYS(1,5)</f>')
+})
+
 test('a letter shows no signs that only lead about in a text', () => {
   const letter = String.raw`Offer
 =====
@@ -189,6 +197,15 @@ test.each([
   ['="Each "&1.005/0.3', 'Each 3.35'],
   ['=COUNTIF(D2:D4,">=2027-03-05")', '2'],
   ['=TEXT(B3/24-B2/24+1/96,"[h]:mm")', '-15:45'],
+  ['=INT((TIME(16,0,0)-TIME(9,0,0))*24)', '7'],
+  ['=SUMPRODUCT((B2:B4>0)*(A2:A4<>"Oats"),B2:B4)', '20'],
+  ['=SUM(B2:B4*2)', ''],
+  ['=NETWORKDAYS(D2,D3,D3)', '4'],
+  ['=ISOWEEKNUM(DATE(2027,1,3))', '53'],
+  ['=DATEDIF(D2,D4,"m")', '1'],
+  ['=CEILING(B3/10,0.25)', '0.5'],
+  ['=IFNA(MATCH("Corn",A2:A4,0),"none")', 'none'],
+  ['=TEXTJOIN(" + ",TRUE,A2:A3)', 'Rye + Oats'],
   ['=NPV(0.1,B2:B4)', ''],
   ['=A5', ''],
 ])('%s comes to %s', (formula, result) => {

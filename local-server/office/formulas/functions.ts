@@ -1,4 +1,3 @@
-import { shownNumber } from '../../../shared/shown-number'
 import {
   FormulaFault,
   inDigits,
@@ -10,18 +9,16 @@ import {
   sharedFormat,
   textOf,
 } from './values'
-import type { Area, Lazy, Result, Value } from './values'
+import type { Area, Lazy, Result } from './values'
 import { typedCells } from '../amounts'
 import { DAY_MS, FIRST_DAY } from './days'
+import { all, areaGiven, isTrue, numberAt } from './given'
+import type { Apply } from './given'
 import { PLANS_AND_LOANS } from './plans-and-loans'
-
-/** Gets what is given to it unread, since some of it may not count. */
-type Apply = (given: readonly Lazy[]) => Value
+import { TEXTS } from './texts'
 
 const numeric = (results: readonly Result[]) =>
   results.filter(({ value }) => typeof value === 'number')
-
-const all = (given: readonly Lazy[]) => given.flatMap((lazy) => resultsOf(lazy()))
 
 /** Counts with the numbers among its cells, and keeps their unit. */
 const ofNumbers =
@@ -69,15 +66,6 @@ const roundedBy =
     return Math.sign(number) * Number(`${round(Number.isNaN(size) ? 0 : size)}e${-digits}`)
   }
 
-const ofText =
-  (change: (text: string, count: number, more: number) => string | number): Apply =>
-  (given) => {
-    const [text = { value: '' }, count = { value: 1 }, more = { value: 0 }] = given.map((lazy) =>
-      one(lazy()),
-    )
-    return { value: change(textOf(text), numberOf(count), numberOf(more)) }
-  }
-
 /** The day that the person's calendar shows. */
 const today = (now: Date): number =>
   (Date.UTC(now.getFullYear(), now.getMonth(), now.getDate()) - FIRST_DAY) / DAY_MS
@@ -85,11 +73,6 @@ const today = (now: Date): number =>
 const ofDay =
   (part: (day: Date) => number): Apply =>
   (given) => ({ value: part(new Date(FIRST_DAY + sum(all(given).map(numberOf)) * DAY_MS)) })
-
-const isTrue = (lazy: Lazy | undefined) => {
-  const result = one(lazy?.() ?? { value: false })
-  return typeof result.value === 'string' ? Boolean(numberOf(result)) : Boolean(result.value)
-}
 
 const MOST_STARS = 4
 const ESCAPED = /[.*+?^${}()|[\]\\]/g
@@ -103,6 +86,8 @@ function figureIn(text: string): number | null {
 
 /** Reads conditions such as ">100", ">=2027-03-01", "<>open" and "Rent*". */
 function conditionOf(wanted: Result): (result: Result) => boolean {
+  // To programs, an empty cell asks for a nought.
+  if (wanted.value === null) return ({ value }) => value === 0
   const [, sign = '=', text = ''] = /^(<=|>=|<>|[<>=])?([^]*)$/.exec(textOf(wanted)) ?? []
   const number = figureIn(text)
   // Each star can end anywhere: with many of them a text is tried for ever.
@@ -151,12 +136,7 @@ const ofChosen =
 
 const countChosen: Apply = (given) => {
   const isChosen = chosen(given)
-  return { value: areaOf(given[0]).results.filter((_, place) => isChosen(place)).length }
-}
-
-function areaOf(lazy: Lazy | undefined): Area {
-  const value = lazy?.() ?? { value: null }
-  return 'results' in value ? value : { width: 1, results: [value] }
+  return { value: areaGiven(given[0]).results.filter((_, place) => isChosen(place)).length }
 }
 
 const FOUND_BY_ORDER = 1
@@ -168,18 +148,13 @@ const isNoLarger = ({ value }: Result, { value: wanted }: Result) =>
 
 /** Where a value stands in cells, from 0. Sorted cells can also be asked for the last that is no larger. */
 function placeIn(results: readonly Result[], wanted: Result, how: number): number {
-  const isWanted = conditionOf({ value: `=${textOf(wanted)}` })
+  const isWanted = conditionOf(wanted.value === null ? wanted : { value: `=${textOf(wanted)}` })
   const place =
     how === FOUND_BY_ORDER
       ? results.findLastIndex((result) => isNoLarger(result, wanted))
       : results.findIndex(isWanted)
   if (place < 0) throw new FormulaFault('#N/A')
   return place
-}
-
-const numberAt = (given: readonly Lazy[], at: number, usual: number) => {
-  const lazy = given[at]
-  return lazy ? numberOf(one(lazy())) : usual
 }
 
 const resultAt = ({ width, results }: Area, row: number, column: number): Result => {
@@ -190,7 +165,7 @@ const resultAt = ({ width, results }: Area, row: number, column: number): Result
 
 const lookUp: Apply = (given) => {
   const [wanted, table] = given
-  const area = areaOf(table)
+  const area = areaGiven(table)
   const firsts = area.results.filter((_, at) => at % area.width === 0)
   const row = placeIn(firsts, one(wanted?.() ?? { value: null }), numberAt(given, 3, 1))
   return resultAt(area, row, numberAt(given, 2, 1) - 1)
@@ -202,8 +177,8 @@ const lookUpAcross: Apply = (given) => {
   const how = -numberAt(given, 4, 0)
   if (how !== 0 && how !== FOUND_BY_ORDER) throw new NotKnown()
   try {
-    const place = placeIn(areaOf(keys).results, one(wanted?.() ?? { value: null }), how)
-    return areaOf(values).results[place] ?? { value: null }
+    const place = placeIn(areaGiven(keys).results, one(wanted?.() ?? { value: null }), how)
+    return areaGiven(values).results[place] ?? { value: null }
   } catch (error) {
     if (instead && error instanceof FormulaFault) return instead()
     throw error
@@ -211,7 +186,7 @@ const lookUpAcross: Apply = (given) => {
 }
 
 const indexIn: Apply = (given) => {
-  const area = areaOf(given[0])
+  const area = areaGiven(given[0])
   const [first, second] = [numberAt(given, 1, 1), numberAt(given, 2, 0)]
   const isRow = area.results.length === area.width && second === 0
   return isRow ? resultAt(area, 0, first - 1) : resultAt(area, first - 1, Math.max(0, second - 1))
@@ -220,20 +195,23 @@ const indexIn: Apply = (given) => {
 const placeOf: Apply = (given) => {
   const [wanted, how] = [one(given[0]?.() ?? { value: null }), numberAt(given, 2, 1)]
   if (how < 0) throw new NotKnown()
-  return { value: placeIn(areaOf(given[1]).results, wanted, how) + 1 }
+  return { value: placeIn(areaGiven(given[1]).results, wanted, how) + 1 }
 }
 
-const unlessFault: Apply = ([value, instead]) => {
-  try {
-    const result = one(value?.() ?? { value: null })
-    // The root of a debt is no number.
-    if (Number.isNaN(result.value)) throw new FormulaFault('#NUM!')
-    return result
-  } catch (error) {
-    if (error instanceof FormulaFault) return instead?.() ?? { value: '' }
-    throw error
+const unless =
+  (isMeant: (fault: string) => boolean): Apply =>
+  ([value, instead]) => {
+    try {
+      const result = one(value?.() ?? { value: null })
+      // The root of a debt is no number.
+      if (Number.isNaN(result.value)) throw new FormulaFault('#NUM!')
+      return result
+    } catch (error) {
+      if (error instanceof FormulaFault && isMeant(error.message))
+        return instead?.() ?? { value: '' }
+      throw error
+    }
   }
-}
 
 const choose: Apply = ([condition, then, otherwise]) =>
   (isTrue(condition) ? then : otherwise)?.() ?? { value: isTrue(condition) }
@@ -259,7 +237,7 @@ const products: Apply = (given) => {
 const ofOrder =
   (order: (a: number, b: number) => number): Apply =>
   (given) => {
-    const results = numeric(areaOf(given[0]).results)
+    const results = numeric(areaGiven(given[0]).results)
     const number = results.map(numberOf).toSorted(order)[numberAt(given, 1, 1) - 1]
     if (number === undefined) throw new FormulaFault('#NUM!')
     return { value: number, format: sharedFormat(results) }
@@ -267,27 +245,37 @@ const ofOrder =
 
 const rank: Apply = (given) => {
   const [number, isUpward] = [numberAt(given, 0, 0), numberAt(given, 2, 0) !== 0]
-  const others = numeric(areaOf(given[1]).results).map(numberOf)
+  const others = numeric(areaGiven(given[1]).results).map(numberOf)
   if (!others.includes(number)) throw new FormulaFault('#N/A')
   return { value: 1 + others.filter((one) => (isUpward ? one < number : one > number)).length }
 }
 
-const asShown: Apply = ([number, pattern]) => {
-  const { value } = one(number?.() ?? { value: null })
-  const shown = textOf(one(pattern?.() ?? { value: '' }))
-  try {
-    return { value: shownNumber(shown, value ?? 0) }
-  } catch {
-    throw new NotKnown()
-  }
-}
-
-const joined: Apply = (given) => ({ value: all(given).map(textOf).join('') })
 const count =
   (holds: (result: Result) => boolean): Apply =>
   (given) => ({
     value: all(given).filter(holds).length,
   })
+
+const isKind =
+  (holds: (value: Result['value']) => boolean): Apply =>
+  ([lazy]) => {
+    try {
+      return { value: holds(one(lazy?.() ?? { value: null }).value) }
+    } catch (error) {
+      if (error instanceof FormulaFault) return { value: false }
+      throw error
+    }
+  }
+
+const chosenByNumber: Apply = (given) => {
+  const value = given[Math.max(0, Math.floor(numberAt(given, 0, 0)))]
+  if (!value || value === given[0]) throw new FormulaFault('#VALUE!')
+  return value()
+}
+
+/** To the next multiple, such as a quarter of an hour. */
+const toMultiple = (round: (count: number) => number) =>
+  ofOne((number, by = 1) => (by === 0 ? 0 : round(inDigits(number / by)) * by))
 
 /** What models write into the sheets of households and offices. All else is left to the program. */
 export const FUNCTIONS: ReadonlyMap<string, Apply> = new Map<string, Apply>([
@@ -309,35 +297,37 @@ export const FUNCTIONS: ReadonlyMap<string, Apply> = new Map<string, Apply>([
   ['COUNTIF', countChosen],
   ['COUNTIFS', countChosen],
   ['ABS', ofOne(Math.abs)],
-  ['INT', ofOne(Math.floor)],
+  // Seven hours are no hair less, although a day has none of them exactly.
+  ['INT', ofOne((number) => Math.floor(inDigits(number)))],
   ['MOD', ofOne((number, by = 0) => number - by * Math.floor(number / by))],
   ['ROUND', ofOne(roundedBy(Math.round))],
   ['ROUNDUP', ofOne(roundedBy(Math.ceil))],
   ['ROUNDDOWN', ofOne(roundedBy(Math.floor))],
   ['SQRT', ofOne(Math.sqrt)],
+  ['POWER', ofOne((number, by = 0) => number ** by)],
+  ['TRUNC', ofOne(roundedBy(Math.floor))],
+  ['CEILING', toMultiple(Math.ceil)],
+  ['FLOOR', toMultiple(Math.floor)],
+  ['MROUND', toMultiple(Math.round)],
+  ['PRODUCT', ofNumbers((numbers) => numbers.reduce((product, number) => product * number, 1))],
   ['IF', choose],
   ['IFS', firstThatHolds],
-  ['IFERROR', unlessFault],
+  ['IFERROR', unless(() => true)],
+  ['IFNA', unless((fault) => fault === '#N/A')],
   ['AND', (given) => ({ value: given.every(isTrue) })],
   ['OR', (given) => ({ value: given.some(isTrue) })],
   ['TRUE', () => ({ value: true })],
   ['FALSE', () => ({ value: false })],
+  ['ISBLANK', isKind((value) => value === null)],
+  ['ISNUMBER', isKind((value) => typeof value === 'number')],
+  ['ISTEXT', isKind((value) => typeof value === 'string')],
+  ['CHOOSE', chosenByNumber],
   ['NOT', ([lazy]) => ({ value: !isTrue(lazy) })],
   ['VLOOKUP', lookUp],
   ['XLOOKUP', lookUpAcross],
   ['INDEX', indexIn],
   ['MATCH', placeOf],
-  ['CONCAT', joined],
-  ['CONCATENATE', joined],
-  ['LEFT', ofText((text, length) => text.slice(0, length))],
-  ['RIGHT', ofText((text, length) => text.slice(Math.max(0, text.length - length)))],
-  ['MID', ofText((text, from, length) => text.slice(from - 1, from - 1 + length))],
-  ['TEXT', asShown],
   ['HYPERLINK', ([address, name]) => (name ?? address)?.() ?? { value: null }],
-  ['LEN', ofText((text) => text.length)],
-  ['TRIM', ofText((text) => text.trim().replaceAll(/ +/g, ' '))],
-  ['UPPER', ofText((text) => text.toUpperCase())],
-  ['LOWER', ofText((text) => text.toLowerCase())],
   ['TODAY', () => ({ value: today(new Date()), format: 'yyyy-mm-dd' })],
   ['YEAR', ofDay((day) => day.getUTCFullYear())],
   ['MONTH', ofDay((day) => day.getUTCMonth() + 1)],
@@ -346,4 +336,5 @@ export const FUNCTIONS: ReadonlyMap<string, Apply> = new Map<string, Apply>([
   ['SMALL', ofOrder((a, b) => a - b)],
   ['RANK', rank],
   ...PLANS_AND_LOANS,
+  ...TEXTS,
 ])

@@ -1,7 +1,7 @@
 import { columnOf } from '../columns'
 import { FUNCTIONS } from './functions'
-import { combined, one, FormulaFault, inDigits, numberOf, textOf, NotKnown } from './values'
-import type { Area, Lazy, Result } from './values'
+import { areaOf, combined, one, FormulaFault, inDigits, numberOf, textOf, NotKnown } from './values'
+import type { Area, Lazy, Result, Value } from './values'
 import { sheetNamed, tokensOf } from './tokens'
 
 /** The cells that a formula can look at. Columns and rows are counted from 0. */
@@ -91,9 +91,27 @@ const SIGNS: readonly ReadonlyMap<string, Sign>[] = [
   new Map([['^', arithmetic('^', (a, b) => a ** b)]]),
 ]
 
+const NEGATED: Sign = (result) => ({ ...result, value: -numberOf(result) })
+
+/** Cell by cell, where a single one goes with each of the others. */
+function each(apply: Sign, left: Value, right: Value): Value {
+  const [a, b] = [areaOf(left), areaOf(right)]
+  const [longer, shorter] = a.results.length < b.results.length ? [b, a] : [a, b]
+  const isSingle = shorter.results.length === 1
+  if (!isSingle && longer.results.length !== shorter.results.length) throw new NotKnown()
+  const at = ({ results }: Area, place: number): Result =>
+    results[results.length === 1 ? 0 : place] ?? { value: null }
+  const results = longer.results.map((_, place) => apply(at(a, place), at(b, place)))
+  return { width: longer.width, results }
+}
+
+/** This one takes whole areas through a calculation, in every program. */
+const TAKES_AREAS = 'SUMPRODUCT'
+
 /** Nothing is worked out yet: of "if" only one side counts. */
 function readFormula(tokens: readonly string[], cells: Cells): Lazy {
   let at = 0
+  let takesAreas = false
   const takeIf = (wanted: string) => tokens[at] === wanted && Boolean((at += 1))
   const expect = (wanted: string) => {
     if (!takeIf(wanted)) throw new NotKnown()
@@ -106,7 +124,9 @@ function readFormula(tokens: readonly string[], cells: Cells): Lazy {
     for (let sign = signs.get(tokens[at] ?? ''); sign; sign = signs.get(tokens[at] ?? '')) {
       at += 1
       const [apply, left, right] = [sign, value, chain(level + 1)]
-      value = () => apply(one(left()), one(right()))
+      value = takesAreas
+        ? () => each(apply, left(), right())
+        : () => apply(one(left()), one(right()))
     }
     return value
   }
@@ -114,10 +134,8 @@ function readFormula(tokens: readonly string[], cells: Cells): Lazy {
   function signed(): Lazy {
     if (takeIf('-')) {
       const value = signed()
-      return () => {
-        const result = one(value())
-        return { ...result, value: -numberOf(result) }
-      }
+      if (takesAreas) return () => each(NEGATED, value(), { value: null })
+      return () => NEGATED(one(value()), { value: null })
     }
     if (takeIf('+')) return signed()
     let value = single()
@@ -154,11 +172,14 @@ function readFormula(tokens: readonly string[], cells: Cells): Lazy {
     const apply = FUNCTIONS.get(name)
     if (!apply) throw new NotKnown()
     const given: Lazy[] = []
+    const tookAreas = takesAreas
+    takesAreas = name === TAKES_AREAS
     while (!takeIf(')')) {
       const isLeftOut = /^[,;)]$/.test(tokens[at] ?? '')
       given.push(isLeftOut ? () => ({ value: null }) : chain())
       if (tokens[at] !== ')' && !takeIf(',')) expect(';')
     }
+    takesAreas = tookAreas
     return () => apply(given)
   }
 

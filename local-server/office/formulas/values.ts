@@ -18,8 +18,10 @@ export class FormulaFault extends Error {}
 /** Nothing here can tell what it comes to. */
 export class NotKnown extends Error {}
 
-export const resultsOf = (value: Value): readonly Result[] =>
-  'results' in value ? value.results : [value]
+export const areaOf = (value: Value): Area =>
+  'results' in value ? value : { width: 1, results: [value] }
+
+export const resultsOf = (value: Value): readonly Result[] => areaOf(value).results
 
 /** An area of more than one cell is no single value. */
 export function one(value: Value): Result {
