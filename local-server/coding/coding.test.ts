@@ -234,3 +234,14 @@ it('takes away what a server that was killed while it applied changes has left',
   await vi.waitFor(() => expect(existsSync(draft)).toBe(false))
   expect(readIn(folder, 'a/b.txt')).toBe('b\n')
 })
+
+it('finds a task again whose record was damaged', async () => {
+  const root = testFolder()
+  const first = await startTestServer({ root })
+  const id = await begin(first, testRepository({ 'a.txt': 'a' }), '/scenes')
+  const { workspace_path: copy } = await follow(first, id)
+  first.kill()
+  writeFileSync(join(root, 'server/coding/tasks', id, 'session.json'), '{"id": "cut of')
+  const { json } = await startTestServer({ root })
+  expect(await json('GET', `/coding/sessions/${id}`)).toMatchObject({ id, workspace_path: copy })
+})
