@@ -70,7 +70,10 @@ export async function openProjects(root: string, folder: string): Promise<Projec
     const reason = nameFault(name)
     if (reason) return { ok: false, reason }
     const usable = chosen === undefined || (isAbsolute(chosen) && isExternal({ path: chosen }))
-    const path = chosen ?? join(folder, freeName(slugOf(name) || 'project', await namesIn(folder)))
+    // The general one is made anew where its record was damaged: its files are still there.
+    const others =
+      name === GENERAL ? all().map((project) => basename(project.path)) : await namesIn(folder)
+    const path = chosen ?? join(folder, freeName(slugOf(name) || 'project', others))
     if (!usable) return { ok: false, reason: 'path' }
     try {
       await makeFolder(path, OPEN_TO_OTHERS)
