@@ -89,7 +89,7 @@ export async function openStores(
     pins: openCollection(state, 'pins'),
     memory: openCollection(state, 'memory'),
     skills: openSkills(state, colleagueSkills),
-    schedules: openCollection(state, 'schedules'),
+    schedules: openCollection(state, 'schedules', ['title', 'prompt']),
     scheduleRuns: openCollection(state, 'schedule-runs'),
     notices: openCollection(state, 'notices'),
     quickEdits: openCollection(state, 'quick-edits'),

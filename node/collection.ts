@@ -1,5 +1,5 @@
 import { join } from 'node:path'
-import { isRecord, type JsonRecord, parseJson } from '../shared/json'
+import { asList, isRecord, type JsonRecord, parseJson } from '../shared/json'
 import { entriesLeftIn, readEntries } from './damaged'
 import { writeJson } from './files'
 import { writtenMap } from './written-map'
@@ -19,10 +19,26 @@ export interface Collection<T extends Item = Item> {
   changes(): number
 }
 
-/** The records of a type are trusted to have its fields: nobody else writes the file. */
-export function openCollection<T extends Item = Item>(root: string, name: string): Collection<T> {
+/**
+ * The records of a type are trusted to have its fields: nobody else writes the file.
+ *
+ * @param texts without which a record would break the list of all. One that has lost them counts as damaged.
+ */
+export function openCollection<T extends Item = Item>(
+  root: string,
+  name: string,
+  texts: readonly (keyof T & string)[] = [],
+): Collection<T> {
   const path = join(root, `${name}.json`)
-  const known = readEntries(path, areItems<T>, itemsLeftIn<T>) ?? []
+  const isItem = (value: unknown): value is T =>
+    isRecord(value) && ['id', ...texts].every((field) => typeof value[field] === 'string')
+  const areItems = (value: unknown): value is readonly T[] =>
+    Array.isArray(value) && value.every(isItem)
+  const itemsLeftIn = (text: string): readonly T[] => {
+    const list = parseJson(text)
+    return (Array.isArray(list) ? asList(list) : entriesLeftIn(text)).filter(isItem)
+  }
+  const known = readEntries(path, areItems, itemsLeftIn) ?? []
   const items = writtenMap<T>(
     known.map((item) => [item.id, item]),
     (all) => writeJson(path, [...all.values()]),
@@ -45,15 +61,4 @@ export function openCollection<T extends Item = Item>(root: string, name: string
       return gone.length
     },
   }
-}
-
-const isItem = (value: unknown): value is Item => isRecord(value) && typeof value.id === 'string'
-
-const areItems = <T extends Item>(value: unknown): value is readonly T[] =>
-  Array.isArray(value) && value.every(isItem)
-
-function itemsLeftIn<T extends Item>(text: string): readonly T[] {
-  const list = parseJson(text)
-  const entries: readonly unknown[] = Array.isArray(list) ? list : entriesLeftIn(text)
-  return entries.filter((entry): entry is T => isItem(entry))
 }

@@ -116,7 +116,7 @@ export function openArtifacts(
   projects: Projects,
   sharedPages: Collection<SharedPage>,
 ): Artifacts {
-  const collection = openCollection<Artifact>(root, 'artifacts')
+  const collection = openCollection<Artifact>(root, 'artifacts', ['slug', 'type', 'folder', 'file'])
   const pageContent = openPageContent(root)
   const changeTimes = openChangeTimes()
   const inTurn = oneAtATime()

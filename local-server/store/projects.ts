@@ -52,7 +52,7 @@ const SHOWN_AS_GENERAL = ['default']
 export const INSTRUCTIONS = '.vekko/vekko.md'
 
 export async function openProjects(root: string, folder: string): Promise<Projects> {
-  const collection = openCollection<Project>(root, 'projects')
+  const collection = openCollection<Project>(root, 'projects', ['name', 'path'])
   const inTurn = oneAtATime()
   const hidden = join(root, 'sides')
   const all = () => collection.all()
