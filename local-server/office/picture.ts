@@ -18,7 +18,7 @@ const MOST_BYTES = 3_000_000
 /** How many pictures a file shows: scans have one for each page. 0 for what is no picture. */
 export async function pagesOf(bytes: Uint8Array): Promise<number> {
   const { default: sharp } = await import('sharp')
-  const known = await sharp(bytes)
+  const known = await sharp(bytes, { failOn: 'none' })
     .metadata()
     .catch(() => null)
   if (!known) return 0
