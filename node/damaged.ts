@@ -1,7 +1,7 @@
 import { isRecord, type JsonRecord, parseJson } from '../shared/json'
 import { readTextOf } from './files'
 import { setAside, setFolderAside } from './set-aside'
-import { replaceFileSync } from './write-file-atomic'
+import { putInPlace, withTemporary } from './write-file-atomic'
 
 /** Each entry begins on a line of its own, as `writeJson` writes them. */
 const NEXT_ENTRY = /\n (?=["[{])/
@@ -22,7 +22,7 @@ export const fieldsLeftIn = (text: string): JsonRecord =>
  * Reads a file of entries, each of which stands for itself. A damaged one is set aside as it is, and what is left
  * of it takes its place: one wrong byte must not cost all of them.
  */
-export function readEntries<T>(
+export function readEntries<T extends object>(
   path: string,
   isWhole: (value: unknown) => value is T,
   leftOf: (text: string) => T,
@@ -36,11 +36,13 @@ export function readEntries<T>(
   if (isWhole(value)) return value
   const left = leftOf(text)
   try {
-    setAside(path)
-    replaceFileSync(path, `${JSON.stringify(left, null, 1)}\n`)
+    // On a full disk the file stays where it is.
+    withTemporary(path, `${JSON.stringify(left, null, 1)}\n`, (temporary) => {
+      setAside(path)
+      if (Object.keys(left).length > 0) putInPlace(temporary, path)
+    })
     console.error(`${path} is damaged. As it was, it was set aside.`)
   } catch (error) {
-    // Nothing can be written there, so nothing of it is lost either.
     console.error(`${path} is damaged, and could not be set aside:`, error)
   }
   return left

@@ -43,7 +43,13 @@ const DAMAGED = 'damaged_file'
 export async function tellDamagedFiles(state: string, notices: Collection): Promise<void> {
   const coding = join(state, 'coding')
   const tasks = join(coding, 'tasks')
-  const folders = [state, coding, ...(await namesIn(tasks)).map((name) => join(tasks, name))]
+  const entered = join(state, 'page-content')
+  const folders = [
+    state,
+    entered,
+    coding,
+    ...(await namesIn(tasks)).map((name) => join(tasks, name)),
+  ]
   const found = await Promise.all(
     folders.map(async (folder) => (await namesIn(folder)).map((name) => join(folder, name))),
   )
