@@ -91,6 +91,61 @@ function watchComposing(tell) {
 }
 
 /**
+ * A page that gets the keyboard anew begins around its frames, and each of these with nothing. Leads on to what had
+ * the keys.
+ * `restore` does so at once, and answers whether another frame has the keys now. `note` looks who has them.
+ */
+function keepFocus() {
+  /** @type {Element | null} */
+  let had = null
+  /** @type {Element | null} */
+  let left = null
+  const restore = () => {
+    if (document.activeElement !== document.body) return false
+    const element = had
+    had = null
+    if (!(element instanceof HTMLElement) || !element.isConnected) return false
+    const isFrame = element instanceof HTMLIFrameElement
+    // The page itself must not have it: it would keep the keys next time.
+    if (isFrame) element.contentWindow?.focus()
+    else element.focus({ preventScroll: true })
+    return isFrame
+  }
+  addEventListener(
+    'focusout',
+    ({ target }) => {
+      left = target instanceof Element ? target : null
+      setTimeout(() => {
+        left = null
+      })
+    },
+    true,
+  )
+  addEventListener('blur', ({ target }) => {
+    const active = document.activeElement
+    if (target === window) had = active === document.body ? (left ?? had) : active
+  })
+  // Whoever presses elsewhere means that.
+  addEventListener(
+    'mousedown',
+    () => {
+      had = null
+    },
+    true,
+  )
+  // By then the page has what it wants to have the focus itself.
+  addEventListener('focus', ({ target }) => target === window && setTimeout(restore))
+  return {
+    restore,
+    // Nobody hears of a press that leads from one frame to another.
+    note() {
+      const active = document.activeElement
+      if (active instanceof HTMLIFrameElement) had = active
+    },
+  }
+}
+
+/**
  * Lets through what was announced: a program's key comes right behind a key that exists nowhere, and bears its
  * time and place. Other keys are the person's. They pass only once the main process has let them, for as long as
  * the person goes on; the rest is handed back to be pressed again where the person is.
@@ -103,6 +158,7 @@ export function guardKeyboard({ announces, opens, holds }, tell) {
   let openUntil = -1
   const last = { isProgram: false }
   const isAstray = stopAstray(tell)
+  const focus = keepFocus()
   /** Keys whose press went to the page: their release does, too. @type {Map<string, boolean>} */
   const held = new Map()
 
@@ -122,6 +178,8 @@ export function guardKeyboard({ announces, opens, holds }, tell) {
       if (isAstray(event, isOwn)) return
       if (isOwn) {
         if (key === announces) {
+          // It is announced once more, there.
+          if (focus.restore()) return stop(event)
           announced = { timeStamp, code }
           tell({ kind: 'announced', number: event.keyCode })
         } else openUntil = key === opens ? performance.now() + OPEN_MS : -1
@@ -154,7 +212,10 @@ export function guardKeyboard({ announces, opens, holds }, tell) {
   guardMouse(tell, last)
   watchComposing(tell)
   // What was handed back before this call is heard before its answer.
-  Reflect.set(globalThis, announces, () => tell({ kind: 'handedBack' }))
+  Reflect.set(globalThis, announces, () => {
+    focus.note()
+    tell({ kind: 'handedBack' })
+  })
   return { isProgram: ({ code }) => held.get(code) === true, isProgramAtWork: () => last.isProgram }
 }
 
@@ -208,6 +269,7 @@ function guardMouse(tell, last) {
  */
 export function watchTyping({ opens, holds, releases }, tell) {
   const isAstray = stopAstray(tell)
+  keepFocus()
   let told = -1
   let isHolding = false
   let held = 0

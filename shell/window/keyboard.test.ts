@@ -154,3 +154,27 @@ test('Nothing is pressed elsewhere while the person composes a word in a page', 
   expect(await tab.evaluate('field.value')).toBe('日本')
   expect(await other.evaluate('field.value')).toBe('ab')
 })
+
+test('Keys go on to the frame of a page that was pressed last, whoever presses them', async () => {
+  const field = `<input style='position:fixed;inset:0'>`
+  await tab.load(
+    `data:text/html,<style>iframe{position:fixed;left:0;height:90px}</style><iframe id=one srcdoc="${field}"></iframe><iframe id=two style=top:200px srcdoc="${field}">`,
+  )
+  const typed = () =>
+    tab.evaluate(`[one, two].map((of) => of.contentDocument.querySelector('input').value)`)
+  const hands = tab.protocol()
+  const pressAt = async (y: number) => {
+    const press = { x: 60, y, button: 'left', clickCount: 1 } as const
+    await hands.send('Input.dispatchMouseEvent', { type: 'mousePressed', ...press })
+    await hands.send('Input.dispatchMouseEvent', { type: 'mouseReleased', ...press })
+    // The keyboard follows the press.
+    await sleep(400)
+  }
+  await pressAt(50)
+  await typeAsPerson('me')
+  await expect.poll(typed).toEqual(['me', ''])
+  await pressAt(250)
+  await app.focus()
+  await typeAsProgram(tab, 'too')
+  expect(await typed()).toEqual(['me', 'too'])
+})

@@ -11,6 +11,10 @@ const LOOK_AGAIN_MS = 50
 
 /** A page may answer a key late, or never, as under a dialog. The person's keyboard doesn't wait for it. */
 const LEND_MS = 400
+const ANNOUNCE_AGAIN_MS = 50
+
+/** What a press does to the focus comes after word of it. */
+const PRESS_MS = 50
 
 /** A busy browser reads its clocks a little apart, so one time for two keys comes out as two. */
 const NEAR_MS = 20
@@ -124,8 +128,13 @@ export function createKeyboard(page: HostPage, main: InnerView): Keyboard {
       timestamp: at / 1000,
       windowsVirtualKeyCode: announced,
     })
-    view.session.tell('Input.dispatchKeyEvent', announcement)
-    return Promise.race([isHeard, sleep(LEND_MS, false)])
+    // The page may have led the focus on to one of its frames.
+    for (let waited = 0; waited < LEND_MS; waited += ANNOUNCE_AGAIN_MS) {
+      view.session.tell('Input.dispatchKeyEvent', announcement)
+      const answer = await Promise.race([isHeard, sleep(ANNOUNCE_AGAIN_MS, null)])
+      if (answer !== null) return answer
+    }
+    return false
   }
   /** What the app's page has to tell of a key may come after the answer to that key. */
   const untilMainHasTold = () =>
@@ -204,9 +213,17 @@ export function createKeyboard(page: HostPage, main: InnerView): Keyboard {
         if (report.number === announced) answerAnnouncement(report.kind === 'announced')
       }
       if (view && report.kind === 'handedBack') handedBack.get(view)?.()
-      if (view && report.kind === 'press' && owner !== view) {
+      if (view && report.kind === 'press' && !(view.isAppPage && owner === view)) {
+        const isNew = owner !== view
         owner = view
-        inTurn(() => page.call('focusView', owner.id)).catch(() => undefined)
+        inTurn(async () => {
+          if (!view.isAppPage) {
+            // It notes which of its frames has the focus after the press.
+            await sleep(PRESS_MS)
+            await hasSettled(view.askForKeys(), LEND_MS)
+          }
+          if (isNew) await page.call('focusView', owner.id)
+        }).catch(() => undefined)
       }
       if (report.kind !== 'stray') return
       const ofProgram = pressed.find(
