@@ -3,6 +3,7 @@ import type { Report } from '../host-page/calls'
 import { isolatedHalf, pageHalf } from '../page-scripts'
 import type { Session } from '../browser/pipe'
 import type { FrameRef, Json, Off, Point, StartupScript } from '../types'
+import { drop } from './drop'
 
 /** The hidden world in which our own scripts run beside a page. */
 export const HIDDEN_WORLD = 'brisel-shell'
@@ -180,17 +181,11 @@ async function findPaths(
   })
   if (released.result.value !== true) return
   if (gesture === 'paste') await pasteAgain(session)
-  else if (at) await dropAgain(session, paths, at)
+  else if (at) await drop(session, { items: [], files: paths, dragOperationsMask: 1 }, at)
 }
 
 async function pasteAgain(session: Session): Promise<void> {
   const key = { key: 'v', code: 'KeyV', windowsVirtualKeyCode: 86 }
   await session.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', ...key, commands: ['paste'] })
   await session.send('Input.dispatchKeyEvent', { type: 'keyUp', ...key })
-}
-
-async function dropAgain(session: Session, files: string[], at: Point): Promise<void> {
-  const data = { items: [], files, dragOperationsMask: 1 }
-  for (const type of ['dragEnter', 'dragOver', 'drop'] as const)
-    await session.send('Input.dispatchDragEvent', { type, ...at, data })
 }

@@ -1,6 +1,8 @@
+import type { Protocol } from 'devtools-protocol'
 import type { Keyboard } from '../window/keyboard'
 import type { Session } from '../browser/pipe'
-import type { ViewInput } from '../types'
+import type { Point, ViewInput } from '../types'
+import { drop } from './drop'
 import type { InnerView } from './inner-view'
 
 /** In all, for one program's turn at the page. */
@@ -8,6 +10,11 @@ const PATIENCE_MS = 8_000
 
 /** A key that the page never got is pressed again. A button of the mouse never is. */
 const TRIES = 4
+
+interface SentInput extends Partial<Point> {
+  readonly type?: string
+  readonly code?: string
+}
 
 type Send = (method: string, params: object) => Promise<unknown>
 
@@ -21,6 +28,11 @@ export function createInput(view: InnerView, session: Session, keyboard: () => K
   session.on('Page.fileChooserOpened', () => {
     filesWanted += 1
   })
+  /** What a program has begun to drag: the system's own dragging would follow the person's mouse. */
+  let dragged: Protocol.Input.DragData | null = null
+  session.on('Input.dragIntercepted', ({ data }) => {
+    dragged = data
+  })
   return async (): Promise<ViewInput | null> => {
     if (isTaken || view.isAppPage) return null
     isTaken = true
@@ -32,11 +44,19 @@ export function createInput(view: InnerView, session: Session, keyboard: () => K
       keyboard().lend(view, patience, act, code)
     // A click on a file field would open the system's dialog, for a program that can't use it.
     session.tell('Page.setInterceptFileChooserDialog', { enabled: true })
+    session.tell('Input.setInterceptDrags', { enabled: true })
+    dragged = null
     const wantedBefore = filesWanted
     return {
       async send(method, params) {
         if (patience.hasEnded) throw new Error('The input has ended')
-        const { type = '', code } = params as { readonly type?: string; readonly code?: string }
+        const { type = '', code, x = 0, y = 0 } = params as SentInput
+        if (dragged && type.startsWith('mouse')) {
+          if (type !== 'mouseReleased') return
+          await drop(session, dragged, { x, y })
+          dragged = null
+          return
+        }
         if (type === 'mousePressed')
           await lend((timestamp) =>
             // The browser keeps the order in which we ask.
@@ -69,6 +89,7 @@ export function createInput(view: InnerView, session: Session, keyboard: () => K
         isTaken = false
         showApp()
         session.tell('Page.setInterceptFileChooserDialog', { enabled: false })
+        session.tell('Input.setInterceptDrags', { enabled: false })
       },
     }
   }

@@ -13,7 +13,13 @@ export function stepOf(args: JsonRecord): JsonRecord {
     case 'double_click':
       return { action: 'click', clicks: 2, ...at, ...place }
     case 'drag':
-      return { action, from: at, to: { element: to }, ...place }
+      return {
+        action,
+        from: at,
+        ...(to === undefined && element !== undefined
+          ? { to: { x, y }, coords: 'screenshot' }
+          : { to: { element: to }, ...place }),
+      }
     case 'type':
       return { action, element, text, submit }
     case 'press':

@@ -147,7 +147,7 @@ const STEP = {
   key: { type: 'string', description: 'What to press, such as Enter, Escape or ArrowDown' },
   value: { type: 'string', description: 'The option to select' },
   direction: { type: 'string', enum: ['down', 'up', 'left', 'right'], description: 'To scroll' },
-  to_element: { type: 'integer', description: 'Where to drag it' },
+  to_element: { type: 'integer', description: 'Where to drag it. Without one, to x and y' },
   x: { type: 'number', description: 'Only where there is no element: a place in the last picture' },
   y: { type: 'number' },
   ms: { type: 'integer', description: 'How long to wait' },

@@ -36,7 +36,8 @@ export const isDisabled = (element) =>
 export const isTextField = (element) =>
   tagOf(element) === 'textarea' ||
   (tagOf(element) === 'input' && !NOT_TEXT_INPUTS.test(inputType(element))) ||
-  isEditable(element)
+  isEditable(element) ||
+  framedEditor(element) !== null
 
 /** What an element is to somebody who uses the page. Null for what nobody acts on. @param {Element} element */
 export function roleOf(element) {

@@ -1,5 +1,5 @@
 import { activeInDocument, activeInShadow, bodyOf, contains } from './dom.js'
-import { contentOf, isEditable, parentOf, shadowOf, slotOf } from './dom.js'
+import { contentOf, framedEditor, isEditable, parentOf, shadowOf, slotOf } from './dom.js'
 import { isTextField } from './elements.js'
 import { exampleFor, isCodeEditor } from './fields.js'
 import { isSecret } from './secrets.js'
@@ -50,7 +50,12 @@ export const isInField = (document, element) => element !== null && hasFocus(doc
 
 /** @param {Element} element */
 const takeFocus = (element) => {
-  if (element instanceof HTMLElement) HTMLElement.prototype.focus.call(element)
+  const editor = framedEditor(element)
+  // Its own page gets the keys, and passes them on to the editor.
+  if (editor) {
+    editor.ownerDocument.defaultView?.focus()
+    HTMLElement.prototype.focus.call(editor)
+  } else if (element instanceof HTMLElement) HTMLElement.prototype.focus.call(element)
   else if (element instanceof SVGElement) element.focus()
 }
 
@@ -91,8 +96,9 @@ function selectText(element) {
     element.select()
     return true
   }
-  const selection = getSelection()
-  if (!selection || !contentOf(element)) return false
-  selection.selectAllChildren(element)
+  const editor = framedEditor(element) ?? element
+  const selection = editor.ownerDocument.getSelection()
+  if (!selection || !contentOf(editor)) return false
+  selection.selectAllChildren(editor)
   return true
 }
