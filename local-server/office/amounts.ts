@@ -6,7 +6,7 @@ import type { Amount } from './spreadsheet'
 /** Anything else that has digits may be a name. */
 const AMOUNT = /^([+\-−]?)[$€£]?((?:0|[1-9][\d,]*)(?:\.\d+)?)(%?)$/
 /** Some people write "€1.35", and others "1.35 €". */
-const UNIT_FIRST = /^[+\-−]?\p{Sc}/u
+const UNIT_FIRST = /^[+\-−]?[A-Z]{0,2}\p{Sc}/u
 /** They follow their figure without a space: "1,200円". */
 const EASTERN_UNIT = /(?<=^[+\-−]?\d[\d.,]*)\s?[円元원]$/
 const UNIT = new RegExp(`[円元원]|${CURRENCY}`, 'u')

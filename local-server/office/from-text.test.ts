@@ -86,6 +86,9 @@ test('amounts are numbers, however the file writes them', () => {
   expect(
     written('ceny.xlsx', 'Ceny, květen 2027\nChléb;1 234,50 Kč\nMouka;950 Kč\nCelkem;=SUM(B2:B3)'),
   ).toContain('Chléb,1234.50 Kč\nMouka,950 Kč\nCelkem,=SUM(B2:B3) → 2184.50 Kč')
+  expect(
+    written('precos.xlsx', 'Item;Preço\nPão;R$ 1.387,83\nLeite;R$ 9,50\nTotal;=SUM(B2:B3)'),
+  ).toContain('Pão,R$1387.83\nLeite,R$9.50\nTotal,=SUM(B2:B3) → R$1397.33')
 })
 
 test('a document has its headings, points and tables, and slides their points', () => {

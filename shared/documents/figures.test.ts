@@ -8,6 +8,7 @@ test.each<[string, readonly string[], readonly (number | null)[]]>([
   ['groups beside plain figures', ['14200', '21.000 €'], [14200, 21_000]],
   ['millions', ['1.200.000', '1.200'], [1_200_000, 1200]],
   ['blanks and apostrophes', ['1 200,5', '12 %', "CHF 1'200"], [1200.5, 12, 1200]],
+  ['dollars of other countries', ['R$ 1.387,83', 'US$ 9,50'], [1387.83, 9.5]],
   ['other currencies', ['1 234,50 Kč', '9,90 zł', '250 kr', '5 lei'], [1234.5, 9.9, 250, 5]],
   ['no other notation', ['1.200', '2.125', '1,200'], [1.2, 2.125, 1200]],
   ['both', ['1,23', '4.5'], [null, 4.5]],
