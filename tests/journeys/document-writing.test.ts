@@ -323,6 +323,17 @@ test('who writes with an input method finds blocks by name, and marks words by s
   await expectSaved('paragraph One **太字**です。', 'quote !')
 })
 
+test.each(['Control+Home', 'Control+End', 'PageUp', 'PageDown'])(
+  'who has selected several lines and goes away with %s can write there',
+  async (key) => {
+    await open('One line\n\nTwo lines')
+    await drag(['One', 2], ['Two', 3])
+    await keys(key)
+    await type('here')
+    await expect.poll(async () => (await saved()).join()).toContain('here')
+  },
+)
+
 test('a word that is dragged leaves the looks of its old place behind', async () => {
   await open('# Big words\n\nAlpha *beta*')
   await click('words', 1)

@@ -18,6 +18,14 @@ export function leadsOut(event: KeyboardEvent, field: HTMLElement): boolean {
   return (event.ctrlKey || event.metaKey) && (key === 'Home' || key === 'End')
 }
 
+/** Whether a key takes the caret to an end of the page, or past all that is in the window. */
+export function goesFar({ key, shiftKey, ctrlKey, metaKey }: KeyboardEvent): boolean {
+  if (shiftKey) return false
+  if (key === 'PageUp' || key === 'PageDown') return true
+  const isEdge = key === 'Home' || key === 'End'
+  return (ctrlKey && isEdge) || (metaKey && (isEdge || key === 'ArrowUp' || key === 'ArrowDown'))
+}
+
 /**
  * Takes the end of a selection to the next text, past the tables and charts between, where the browser
  * would leave it. Answers whether there were any.

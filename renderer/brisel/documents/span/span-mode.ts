@@ -7,7 +7,7 @@ import { readPaste } from '../paste/pasted-text'
 import { splitAtCaret } from '../text/caret'
 import { textFieldAround } from '../text/text-fields'
 import { copiedBlocks, copyBlocks, copyWords } from './clipboard'
-import { allTexts, leadsOut, passObjects } from './extend-selection'
+import { allTexts, goesFar, leadsOut, passObjects } from './extend-selection'
 import { readSpan, replaceSpan } from './selected-span'
 
 /**
@@ -104,6 +104,8 @@ export class SpanMode {
   private key(event: KeyboardEvent): void {
     if (event.isComposing) return
     const wasOn = this.isOn
+    // The browser would take the caret to where there is no text, and nothing could be written.
+    if (wasOn && goesFar(event)) getSelection()?.collapseToEnd()
     // The browser tells of a new selection later than of the key that follows it.
     this.follow()
     if (wasOn && !this.isOn) this.passOn(event)
