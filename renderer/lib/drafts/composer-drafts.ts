@@ -132,7 +132,7 @@ const tellListeners = (): void => {
 
 /** The composer of a task that has only just got its id may still hold the temporary one. */
 const movedTo = new Map<string, string>()
-const keyNow = (key: string | null): string => (key && movedTo.get(key)) || key || ''
+export const keyNow = (key: string | null): string => (key && movedTo.get(key)) || key || ''
 
 export const getComposerDraft = (key: string | null): string => current().get(keyNow(key)) ?? ''
 

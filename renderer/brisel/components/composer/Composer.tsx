@@ -11,7 +11,7 @@ import {
 } from 'react'
 import { flushSync } from 'react-dom'
 import { subscribeDraftAttachments } from '../../../lib/drafts/composer-attachments'
-import { getComposerDraft, saveComposerDrafts } from '../../../lib/drafts/composer-drafts'
+import { getComposerDraft, keyNow, saveComposerDrafts } from '../../../lib/drafts/composer-drafts'
 import { useTexts } from '../../../lib/i18n'
 import { messageOf } from '../../../lib/message-of'
 import { useStore } from '../../../lib/store'
@@ -245,8 +245,11 @@ function useSending(props: ComposerProps, { draftKey, text, setText }: Draft) {
   const isSendable = (value: string): boolean =>
     props.canSend ? props.canSend(value) : value.trim() !== ''
 
+  /** A new task may get its id meanwhile, and its draft another key. */
+  const isUnderWay = () => [...underWay.current].some((key) => keyNow(key) === keyNow(draftKey))
+
   const send = async (value: string): Promise<void> => {
-    if (!isSendable(value) || underWay.current.has(draftKey)) return
+    if (!isSendable(value) || isUnderWay()) return
     underWay.current.add(draftKey)
     saveComposerDrafts()
     setIsBusy(true)
