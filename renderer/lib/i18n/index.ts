@@ -155,8 +155,8 @@ export const formatList = (items: readonly string[]): string =>
 export const formatSentences = (sentences: readonly (string | false)[]): string =>
   sentences.filter(Boolean).join(isSetSolid() ? '' : ' ')
 
-/** For a heading that goes on in the same line. */
-export const asSentence = (heading: string): string => heading + (isSetSolid() ? '。' : '.')
+/** Behind what has none: a link, or a heading that goes on in the same line. */
+export const fullStop = (): string => (isSetSolid() ? '。' : '.')
 
 export function readLanguagePreference(): LanguagePreference {
   const stored = readStored(PREFERENCE_KEY)

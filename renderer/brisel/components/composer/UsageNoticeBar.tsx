@@ -1,5 +1,5 @@
 import { memo } from 'react'
-import { asSentence, useTexts } from '../../../lib/i18n'
+import { fullStop, useTexts } from '../../../lib/i18n'
 import { useStore } from '../../../lib/store'
 import { IconButton } from '../../../ui'
 import { useOpenBilling, useUpgradePills } from '../../state/account/plan-upgrade'
@@ -30,11 +30,11 @@ export const UsageNoticeBar = memo(function UsageNoticeBar({
   const shown = notice && !dismissed.includes(noticeDismissKey(notice)) ? notice : null
   return (
     <>
-      <output className="unseen">{shown && `${asSentence(shown.title)} ${shown.body}`}</output>
+      <output className="unseen">{shown && `${shown.title}${fullStop()} ${shown.body}`}</output>
       {shown && (
         <div className="usage-bar" data-usage-notice={shown.kind} data-tone={shown.tone}>
           <p>
-            <strong>{asSentence(shown.title)}</strong> {shown.body}{' '}
+            <strong>{shown.title + fullStop()}</strong> {shown.body}{' '}
             <NoticeActions actions={shown.actions} isBillingOwner={usage?.isBillingOwner} />
           </p>
           <IconButton

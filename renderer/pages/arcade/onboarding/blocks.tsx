@@ -1,4 +1,4 @@
-import { useTexts } from '../../../lib/i18n'
+import { fullStop, useTexts } from '../../../lib/i18n'
 import { PixelSprite, SpokenText } from '../../../ui'
 import { ArcadeIndeterminateBar } from '../arcade-bars'
 import type { OnboardingFlow } from './flow'
@@ -48,7 +48,7 @@ export function AgreementLine({ flow }: { readonly flow: OnboardingFlow }) {
       >
         {t('legal.privacy')}
       </button>
-      .
+      {fullStop()}
     </p>
   )
 }

@@ -8,7 +8,7 @@ import {
 } from '../../../../../shared/updates/shell-support'
 import { calverDate, SKEW_WARN_DAYS, type CalVer } from '../../../../../shared/updates/version'
 import { brandProductName } from '../../../../lib/product-name'
-import { asSentence, currentUiLocale, useTexts } from '../../../../lib/i18n'
+import { currentUiLocale, fullStop, useTexts } from '../../../../lib/i18n'
 import { host } from '../../../../platform/host'
 import { Button, Callout, Icon } from '../../../../ui'
 import { versionDiagnosticsRows, type DiagnosticsRow } from '../../../components/chat/diagnostics'
@@ -89,7 +89,7 @@ export function VersionRow() {
       )}
       {capped && (
         <Callout variant="warning">
-          <b>{asSentence(capped.title)}</b> {capped.body}
+          <b>{capped.title + fullStop()}</b> {capped.body}
         </Callout>
       )}
       <button
