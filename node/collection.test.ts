@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 import { openCollection } from './collection'
+import { readJsonFile } from './files'
 
 test('what the disk refuses is not listed, and what it holds stays', async () => {
   const root = await mkdtemp(join(tmpdir(), 'brisel-collection-'))
@@ -63,4 +64,12 @@ test.each([
   }
   const [aside = '', ...others] = (await readdir(root)).filter((name) => name !== 'notes.json')
   expect([await readFile(join(root, aside), 'utf8'), ...others]).toEqual([damaged])
+})
+
+test('a file in the place of a folder, as some systems leave them everywhere, holds nothing', async () => {
+  const root = await mkdtemp(join(tmpdir(), 'brisel-collection-'))
+  onTestFinished(() => rm(root, { recursive: true }))
+  await writeFile(join(root, '.DS_Store'), 'Bud1')
+  expect(openCollection(join(root, '.DS_Store'), 'notes').all()).toEqual([])
+  expect(readJsonFile(join(root, '.DS_Store', 'notes.json'))).toBeUndefined()
 })

@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto'
-import { renameSync, statSync } from 'node:fs'
+import { existsSync, renameSync, statSync } from 'node:fs'
 import { readdir, rm } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 
@@ -11,7 +11,9 @@ export const isSetAside = (path: string): boolean => /\.aside-[\da-f]{8}$/.test(
 
 /** A folder that lies where a file belongs, as some containers make them, is set aside as it is. */
 export function setFolderAside(path: string): void {
-  if (statSync(path, { throwIfNoEntry: false })?.isDirectory()) setAside(path)
+  // Below a file there is nothing either, which only one of both can say.
+  const info = existsSync(path) ? statSync(path, { throwIfNoEntry: false }) : undefined
+  if (info?.isDirectory()) setAside(path)
 }
 
 /** Takes away what was set aside, where it may hold secrets. A folder stays. */
