@@ -59,19 +59,25 @@ export function openJournal(
 /** Ends the turns that the last server left open: what they had done stays, marked as broken off. */
 export async function settleBrokenTurns(folder: string, conversations: Conversations) {
   for (const name of await namesIn(folder)) {
-    const path = join(folder, name)
-    const [head, ...events] = (await readFile(path, 'utf8'))
-      .split('\n')
-      .map((line) => asRecord(parseJson(line)))
-    const [id, messageId] = [asText(head?.conversationId), asText(head?.messageId)]
-    if (messageId !== '' && conversations.get(id)) {
-      const log = conversations.messages(id)
-      // A power cut can bring back what was removed: the turn may have ended long before.
-      const isStored = (await log.all()).some(({ id: stored }) => stored === messageId)
-      if (!isStored) await log.append(brokenMessage(messageId, events.filter(isEvent)))
-    }
-    await rm(path)
+    // One that can't be read, or for which a full disk has no room, keeps nobody from the others.
+    await settle(join(folder, name), conversations).catch((error: unknown) =>
+      console.error(`The turn in ${name} waits for the next start:`, error),
+    )
   }
+}
+
+async function settle(path: string, conversations: Conversations) {
+  const [head, ...events] = (await readFile(path, 'utf8'))
+    .split('\n')
+    .map((line) => asRecord(parseJson(line)))
+  const [id, messageId] = [asText(head?.conversationId), asText(head?.messageId)]
+  if (messageId !== '' && conversations.get(id)) {
+    const log = conversations.messages(id)
+    // A power cut can bring back what was removed: the turn may have ended long before.
+    const isStored = (await log.all()).some(({ id: stored }) => stored === messageId)
+    if (!isStored) await log.append(brokenMessage(messageId, events.filter(isEvent)))
+  }
+  await rm(path)
 }
 
 const isEvent = (value: JsonRecord): value is TurnEvent => typeof value.type === 'string'
