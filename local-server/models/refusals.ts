@@ -19,6 +19,9 @@ export const isRefusal = (event: JsonRecord) =>
   event.object === 'error' ||
   (asText(event.message) !== '' && event.choices === undefined)
 
+/** Nobody waits for a month: more is a point in time, or nonsense that no date can hold. */
+const LONGEST_WAIT_S = 30 * 24 * 60 * 60
+
 export async function refusalOf(connection: Connection, response: Response) {
   const { status } = response
   const told = readRefusal(await response.text().catch(() => ''))
@@ -26,7 +29,7 @@ export async function refusalOf(connection: Connection, response: Response) {
   const code = codeOf({ ...told, status })
   const seconds = Number(response.headers.get('retry-after')) || secondsIn(message)
   const wait =
-    code === 'rate_limited' && seconds > 0
+    code === 'rate_limited' && seconds > 0 && seconds < LONGEST_WAIT_S
       ? { retry_after: seconds, retry_at: inSeconds(seconds) }
       : {}
   return new ProviderError(connection, code, message, { ...wait, ...named(told) })
