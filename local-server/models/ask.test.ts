@@ -4,7 +4,7 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { asRecord, type JsonRecord, recordsOf } from '../../shared/json'
 import { askModel } from './ask'
 import type { ModelMessage, ModelPart } from './model'
-import { says, startTestProvider, type TestAnswer } from './test-provider'
+import { says, startTestProvider, streamOf, type TestAnswer } from './test-provider'
 
 const FREE = { type: 'object', properties: { any: { type: 'object' }, one: { type: 'string' } } }
 const TOOL = { name: 'look', description: 'Looks. '.repeat(200), parameters: FREE }
@@ -140,4 +140,20 @@ test('a provider beyond a company’s proxy is reached by way of it', async () =
   vi.stubEnv('no_proxy', '')
   const parts = await ask(`http://models.example.com:${port}`, 'chat-completions')
   expect(parts).toContainEqual({ kind: 'text', text: 'Yes' })
+})
+
+test('a connection that was kept too long costs nobody an answer', async () => {
+  let asked = 0
+  const provider = createServer((request, response) => {
+    asked += 1
+    // Its news that the connection has ended was still on the way.
+    if (asked === 2) return request.socket.destroy()
+    return response.end(streamOf(says('Yes')))
+  }).listen(0, '127.0.0.1')
+  onTestFinished(() => void provider.close())
+  await new Promise((resolve) => provider.once('listening', resolve))
+  const url = `http://127.0.0.1:${(provider.address() as AddressInfo).port}`
+  for (const _ of ['first', 'second']) {
+    expect(await ask(url, 'chat-completions')).toContainEqual({ kind: 'text', text: 'Yes' })
+  }
 })

@@ -1,5 +1,6 @@
 import { MODEL_PROVIDERS, PROVIDER_IDS } from '../../shared/model-providers'
 import type { ProviderId } from '../../shared/model-providers'
+import { errorCode } from '../../node/fs-retry'
 import { systemFetch } from '../../node/system-fetch'
 import type { HostedCredential } from '../store/hosted-credential'
 import type { Settings } from '../store/settings'
@@ -28,8 +29,22 @@ export const withScheme = (address: string) =>
     : `${isNearby(address) ? 'http' : 'https'}://${address}`
 
 /** Companies lead to providers by way of a proxy, which seldom knows a server in the next room. */
-export const fetchFromModel = (url: string, request: RequestInit): Promise<Response> =>
+const fetchOnce = (url: string, request: RequestInit): Promise<Response> =>
   isNearby(url) ? fetch(url, request) : systemFetch(url, request)
+
+/** How a connection ends that nobody broke. */
+const CLOSED = ['UND_ERR_SOCKET', 'ECONNRESET', 'EPIPE']
+
+/**
+ * The connection of the last request is used again, and on a slow line the news that the server has closed it
+ * comes too late. As browsers do, it then asks once more.
+ */
+export const fetchFromModel = (url: string, request: RequestInit): Promise<Response> =>
+  fetchOnce(url, request).catch((error: unknown) => {
+    const code = error instanceof Error ? errorCode(error.cause) : null
+    if (code === null || !CLOSED.includes(code)) throw error
+    return fetchOnce(url, request)
+  })
 
 /** The connection that the settings describe, whether or not it holds all that it needs. */
 export function connectionOf(
