@@ -48,6 +48,7 @@ export interface TaskBrowser {
 }
 
 const LOOK_AGAIN_MS = 1000
+const CLOSED_WITHIN_MS = 10_000
 
 /** The app derives the same id when it opens a task's browser. */
 const sessionOf = (conversationId: string) =>
@@ -140,6 +141,19 @@ export function openTaskBrowser(
       await ask(`DELETE /saved-tabs?${new URLSearchParams({ project, name }).toString()}`)
     },
   }
+}
+
+/** For a task that is gone. The page gives back what its person holds, a little later. */
+export async function closeTaskBrowser(bridge: BrowserBridge, conversationId: string) {
+  if (bridge.address() === null) return
+  const signal = AbortSignal.timeout(CLOSED_WITHIN_MS)
+  const ask = bridgeClient(bridge, signal)
+  const close = () =>
+    ask(`DELETE /sessions/${sessionOf(conversationId)}`).then(
+      () => true,
+      (error: unknown) => !(error instanceof BrowserRefusal && error.isForPerson),
+    )
+  while (!signal.aborted && !(await close())) await wait(LOOK_AGAIN_MS)
 }
 
 /** The app keeps to what both agreed on. */

@@ -1,4 +1,5 @@
 import { asText, textOrNull, trimmed } from '../../../shared/json'
+import { closeTaskBrowser } from '../../agent/browser/task-browser'
 import type { Turns } from '../../agent/turns'
 import { empty, json, notFound, refuse } from '../../../node/http/replies'
 import { route } from '../../../node/http/router'
@@ -103,6 +104,7 @@ export async function removeTask(stores: Stores, turns: Turns, id: string): Prom
   if (!(await stores.conversations.remove(id))) return false
   await stores.attachments.removeAll(id)
   await stores.pins.remove((pin) => pin.item_id === id)
+  void closeTaskBrowser(stores.browserBridge, id)
   return true
 }
 

@@ -7,6 +7,7 @@ import { isTemporaryId } from '../../../lib/temporary-id'
 import { host } from '../../../platform/host'
 import { deleteConversation, fetchSessions } from '../../api/conversations'
 import { unpinTask } from '../../api/pins'
+import { taskBrowserSessionId } from '../../lib/browser/session-ids'
 import { removeTurnCache } from '../../lib/turn/turn-cache'
 import type { TaskRecord } from '../../lib/turn/types'
 import { pins, reloadPins } from '../data/pins'
@@ -74,7 +75,14 @@ export async function performDeleteTask(id: string): Promise<void> {
   // What its tool wrote goes with the task, and not where the task comes back.
   const folder = task && isForTool(task) && (task.projectPath || projectOfTask(task)?.path)
   if (folder) void host.removeCodingTask(work.id, folder).catch(() => undefined)
+  void giveBrowserBack(work.id).catch(() => undefined)
   forgetTask(work.id)
+}
+
+/** Nobody else could, and a browser that its person holds is never closed. */
+async function giveBrowserBack(taskId: string): Promise<void> {
+  if (!host.supportsInAppBrowser) return
+  await host.inAppBrowser.handBack(await taskBrowserSessionId(taskId))
 }
 
 async function deleteOnServer(id: string): Promise<Error | null> {
