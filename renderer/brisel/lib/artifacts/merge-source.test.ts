@@ -19,6 +19,23 @@ test.each([
   expect(mergeSource(from, theirs, mine)).toBe(merged)
 })
 
+test.each([
+  [
+    'both add one at the same place',
+    '- Milk\n- end',
+    '- Milk\n- Tea\n- end',
+    '- Milk\n- Rye\n- end',
+  ],
+  [
+    'both take the same one away',
+    '- Milk\n- Tea\n- Oats\n- end',
+    '- Milk\n- Tea\n- end',
+    '- Milk\n- Tea\n- Rye\n- end',
+  ],
+])('lines stay apart where %s', (_, from, theirs, mine) => {
+  expect(mergeSource(from, theirs, mine)).toBe('- Milk\n- Tea\n- Rye\n- end')
+})
+
 test('in a long page both find their places', () => {
   const cells = Array.from({ length: 3000 }, (_, at) => `<td>Cell ${at} of the table</td>`)
   const page = (changes: Readonly<Record<number, string>>) =>

@@ -42,10 +42,16 @@ export function mergeSource(from: string, theirs: string, mine: string): string 
     if (own.length === 0) merged.push(...changed(old, span, their))
     else if (their.length === 0) merged.push(...changed(old, span, own))
     else {
-      const versions = [[], their, own].map((each) => changed(old, span, each).join('\n'))
+      // With an end to each line, what both added is two lines, and none another thing than an empty one.
+      const versions = [[], their, own].map((each) =>
+        changed(old, span, each)
+          .map((piece) => `${piece}\n`)
+          .join(''),
+      )
       const [before = '', one = '', other = ''] = versions
       if (before.length * Math.max(one.length, other.length) > MOST_COMPARED) return null
-      merged.push(mergeText(before, one, other))
+      const both = mergeText(before, one, other)
+      if (both !== '') merged.push(both.replace(/\n$/, ''))
     }
   }
   return [...merged, ...old.slice(at)].join('\n').replaceAll(CUT, '')
