@@ -28,7 +28,7 @@ test.each([
   ],
   [
     'both take the same one away',
-    '- Milk\n- Tea\n- Oats\n- end',
+    '- Milk\n- Oats\n- Tea\n- end',
     '- Milk\n- Tea\n- end',
     '- Milk\n- Tea\n- Rye\n- end',
   ],
