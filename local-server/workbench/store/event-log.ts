@@ -1,4 +1,5 @@
 import { appendFileSync, existsSync, readFileSync, truncateSync } from 'node:fs'
+import { isRecord, isText, parseJson } from '../../../shared/json'
 import { flushFile } from '../../../node/drafts'
 import type { CodingEvent, NewEvent } from '../records'
 
@@ -125,10 +126,9 @@ function readEvents(path: string): { readonly events: CodingEvent[]; readonly si
 }
 
 function parseLine(line: string): readonly CodingEvent[] {
-  if (line === '') return []
-  try {
-    return [JSON.parse(line)]
-  } catch {
-    return []
-  }
+  const value = parseJson(line)
+  return isEvent(value) ? [value] : []
 }
+
+const isEvent = (value: unknown): value is CodingEvent =>
+  isRecord(value) && typeof value.seq === 'number' && isText(value.type)
