@@ -8,7 +8,7 @@ import type { Processor } from 'unified'
  */
 const NEXT_WORDS = new RegExp(
   [
-    String.raw`[«»“”„\u3000-\u3003\u3008-\u301F\uFF01-\uFF0F\uFF1A-\uFF20\uFF3B-\uFF40\uFF5B-\uFF65]`,
+    String.raw`[«»“”„…\u3000-\u3003\u3008-\u301F\uFF01-\uFF0F\uFF1A-\uFF20\uFF3B-\uFF40\uFF5B-\uFF65]`,
     String.raw`(?<=[a-z\d]|:\/\/[^/]{1,99}\/)[\p{Script=Hiragana}\p{Script=Hangul}]`,
     String.raw`(?<=:\/\/[^/]{0,99}[a-z\d])\p{Script=Han}`,
   ].join('|'),
@@ -32,8 +32,8 @@ function cut(link: Link, read: Read): readonly Nodes[] | null {
   const at = isPlain(link.url) ? -1 : link.url.search(NEXT_WORDS)
   if (at < 0 || words?.type !== 'text' || !link.url.endsWith(words.value)) return null
   const { start, end } = link.position ?? {}
-  // Others say where they end.
-  if ((end?.offset ?? 0) - (start?.offset ?? 0) !== words.value.length) return null
+  // Others say where they end. One that was found late, as behind „, has no place of its own.
+  if (start && end && (end.offset ?? 0) - (start.offset ?? 0) !== words.value.length) return null
   const rest = link.url.slice(at)
   const value = words.value.slice(0, -rest.length)
   const [sentence] = withoutPlaces(read(rest)).children

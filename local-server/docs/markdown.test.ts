@@ -24,6 +24,11 @@ test.each([
     '官网：https://a.test，电话',
     '官网：[https://a.test](https://a.test)，电话',
   ],
+  [
+    'an address between quotation marks',
+    'Siehe „www.a.test/x“, mehr…',
+    'Siehe „[www.a.test/x](http://www.a.test/x)“, mehr…',
+  ],
   ['a date that begins with a number', '4. März 2027', '4. März 2027'],
   [
     'steps with code between them',

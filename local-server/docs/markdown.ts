@@ -19,8 +19,8 @@ import { isStatusWord, syncStatusOptions } from '../../shared/documents/status'
 
 const parser = unified()
   .use(remarkParse)
-  .use(remarkAddressEnds)
   .use(remarkGfm, { singleTilde: false })
+  .use(remarkAddressEnds)
   .use(remarkCjkFriendly)
   .use(remarkProducts)
 

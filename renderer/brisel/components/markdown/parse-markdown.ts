@@ -24,8 +24,8 @@ import { disarmLocalLinks, keepLineBreaks, markSkillMentions, showMarkup } from 
 const reader = () =>
   unified()
     .use(remarkParse)
-    .use(remarkAddressEnds)
     .use(remarkGfm, { singleTilde: false })
+    .use(remarkAddressEnds)
     // Markdown's own rule for emphasis counts on blanks between words.
     .use(remarkCjkFriendly)
     .use(remarkProducts)
