@@ -1,4 +1,4 @@
-import { attributeOf, bodyOf, elementsIn, labelledControlOf, shadowOf } from './dom.js'
+import { attributeOf, bodyOf, clean, elementsIn, labelledControlOf, shadowOf } from './dom.js'
 import { describe, roleOf } from './elements.js'
 import { focused, outwards } from './focus.js'
 import { isFrame, topAt } from './reach.js'
@@ -30,13 +30,30 @@ export function aimedAt(document, world, target) {
 /** @param {Document} document @param {PageWorld} world @param {Element} element @param {string} [role] */
 function asAim(document, world, element, role = roleOf(element) ?? 'clickable') {
   const { name, value } = describe(world, document, { element, role, id: 0 })
+  const question = ASSENTS.test(name) && questionAround(world, element)
   return {
     role,
-    name,
+    name: question ? `${name}: ${question}` : name,
     ...(value === undefined ? {} : { value }),
     ...(isFrame(element) ? { is_frame: /** @type {const} */ (true) } : {}),
     ...(sendsForm(element) ? { sends_form: /** @type {const} */ (true) } : {}),
   }
+}
+
+/** Such a button leaves it to its dialog to say what it does. */
+const ASSENTS =
+  /^(?:ok(?:ay)?|yes|ja|sí|si|sim|oui|sì|continue|proceed|weiter|fortfahren|continuar|continuer|continua|はい|続行|네|예|계속|是|好的?|继续)(?!\p{L})/iu
+const LONGEST_QUESTION = 300
+
+/** @param {PageWorld} world @param {Element} element */
+function questionAround(world, element) {
+  for (const node of outwards(element)) {
+    if (!(node instanceof Element)) continue
+    const words = clean(readableText(world, node), LONGEST_QUESTION + 1)
+    if (words.length > LONGEST_QUESTION) return ''
+    if (/[?？]/.test(words)) return words
+  }
+  return ''
 }
 
 /** @param {Document} document @param {PageWorld} world @param {Element} top */

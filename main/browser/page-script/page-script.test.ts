@@ -202,3 +202,13 @@ test('lists what people take for a control, and what they see before all else', 
   await inPage(`links.insertAdjacentHTML('beforeend', '<button>Last</button>'); scrollTo(0, 9e9)`)
   expect((await look()).elements.at(-1)?.name).toBe('Last')
 })
+
+test('tells what a button agrees to that says no more than OK', async () => {
+  await page.window.main.load('http://app.localhost/bare')
+  await inPage(`document.body.innerHTML = '<button>OK</button>' + '<p>Words</p>'.repeat(99) +
+    '<div><p>Delete the task?</p><button>Cancel</button> <span><button>Yes</button></span></div>'`)
+  const aimAt = async (name: string) => (await ask({ kind: 'aim', id: await idOf(name) })).on?.name
+  expect(await aimAt('OK')).toBe('OK')
+  expect(await aimAt('Cancel')).toBe('Cancel')
+  expect(await aimAt('Yes')).toBe('Yes: Delete the task? Cancel Yes')
+})
