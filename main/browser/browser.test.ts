@@ -84,7 +84,8 @@ test('the agent searches, saves and is let in, with the person’s help', async 
     tabs: [{ active: true }, { url: expect.stringMatching(/new$/) }],
   })
 
-  await act({ action: 'click', element: 2 })
+  const saving = await act({ action: 'click', element: 2 })
+  expect(saving).toMatchObject({ note: expect.stringContaining('saves "prices.csv"') })
   await expect.poll(() => states.at(-1)?.downloads).toMatchObject([{ state: 'waiting' }])
   browser.host.answerDownload('s', states.at(-1)?.downloads[0]?.id ?? '', true)
   await expect.poll(() => states.at(-1)?.downloads).toMatchObject([{ state: 'completed' }])

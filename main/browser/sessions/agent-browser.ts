@@ -192,13 +192,17 @@ function unlessLate(error: unknown): null {
   throw error
 }
 
+const savedNote = (name: string) =>
+  `The page saves ${JSON.stringify(name)}: the person is asked whether to keep it.`
+
 /** A step that was taken has succeeded, even when the browser then passed to the person. */
 async function takeStep(session: TaskSession, request: StepRequest): Promise<StepAnswer> {
   session.stepRunning = INPUT_STEPS.has(request.step.action)
   if (session.stepRunning) session.hasOpenedWindow = false
-  let note: string | null
+  const before = new Set(session.downloads.map(({ id }) => id))
+  let hindrance: string | null
   try {
-    note = await activeTab(session).act(request)
+    hindrance = await activeTab(session).act(request)
   } finally {
     session.stepRunning = false
     session.lastAgentStepAt = session.home.now()
@@ -210,11 +214,13 @@ async function takeStep(session: TaskSession, request: StepRequest): Promise<Ste
           activeTab(session).read(TEXT_AFTER_STEP, 0, request.asSeen),
         ).catch(unlessLate)
       : null
-  // What a step opens arrives a moment later: the read has waited for it.
+  // What a step opens or saves arrives a moment later: the read has waited for it.
+  const saved = session.downloads.filter(({ id, state }) => state === 'waiting' && !before.has(id))
+  const note = [hindrance, ...saved.map(({ name }) => savedNote(name))].filter(Boolean).join(' ')
   return {
     ok: true,
     url: activeTab(session).url,
-    ...(note !== null && { note }),
+    ...(note && { note }),
     ...(page && { page: page.read }),
   }
 }
