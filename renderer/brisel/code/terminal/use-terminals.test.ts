@@ -1,6 +1,7 @@
 import { act, renderHook } from '@testing-library/react'
 import { expect, test, vi } from 'vitest'
 import { codingApi } from '../../api/coding/client'
+import { ApiError } from '../../api/core'
 import type { CodeTerminal } from '../../api/coding/records/review'
 import type { OpenPanel } from '../places/open-panels'
 import { useTerminals } from './use-terminals'
@@ -29,4 +30,21 @@ test('each start of a program shows what it writes now, and its tab is there aga
 
   const again = open({ name: 'terminal' })
   await vi.waitFor(() => expect(again.result.current.active?.id).toBe('tests'))
+})
+
+test('terminals of a server that was restarted can be closed, and begun anew', async () => {
+  const gone = new ApiError('This terminal is not there any more.', { status: 404 })
+  vi.spyOn(codingApi, 'terminals').mockResolvedValue([terminalOf('old'), terminalOf('older')])
+  vi.spyOn(codingApi, 'startTerminal').mockRejectedValue(gone)
+  vi.spyOn(codingApi, 'deleteTerminal').mockRejectedValue(gone)
+  vi.spyOn(codingApi, 'createTerminal').mockResolvedValue(terminalOf('new'))
+  const { result } = renderHook(() => useTerminals('two', null))
+  await vi.waitFor(() => expect(result.current.active?.id).toBe('old'))
+  await act(() => result.current.restart('old'))
+  await act(() => result.current.close('older'))
+  expect(result.current).toMatchObject({
+    terminals: [{ id: 'new' }],
+    active: { id: 'new' },
+    error: '',
+  })
 })

@@ -4,6 +4,7 @@ import { messageOf } from '../../../lib/message-of'
 import { onAnswer } from '../../../lib/on-answer'
 import { readStored, removeStored, writeStored } from '../../../lib/storage'
 import { codingApi } from '../../api/coding/client'
+import { whenRefused } from '../../api/core'
 import type { TerminalSnapshot } from '../../api/coding/records/events'
 import type { CodeTerminal } from '../../api/coding/records/review'
 import type { OpenPanel } from '../places/open-panels'
@@ -36,6 +37,10 @@ function remember(sessionId: string, id: string | null): void {
   if (id === null) removeStored(keyOf(sessionId))
   else writeStored(keyOf(sessionId), id)
 }
+
+/** A server that has started anew has none of the terminals that the panel still shows. */
+const unlessGone = <Answer>(work: Promise<Answer>): Promise<Answer | null> =>
+  whenRefused([404], null, work)
 
 const without = (all: readonly CodeTerminal[], id: string): readonly CodeTerminal[] =>
   all.filter((one) => one.id !== id)
@@ -135,7 +140,7 @@ export function useTerminals(sessionId: string, opened: OpenPanel | null) {
       }, 'terminal.errors.create'),
     close: (id: string) =>
       act(async () => {
-        await endingIt(id, codingApi.deleteTerminal(sessionId, id))
+        await endingIt(id, unlessGone(codingApi.deleteTerminal(sessionId, id)))
         const left = without(terminals, id)
         const at = terminals.findIndex((one) => one.id === id)
         setTerminals((all) => without(all, id))
@@ -150,7 +155,14 @@ export function useTerminals(sessionId: string, opened: OpenPanel | null) {
       act(async () => {
         const { cols, rows } = RESTART
         const shell = readTerminalShellPreference()
-        takeState(id, await codingApi.startTerminal(sessionId, id, cols, rows, shell))
+        const start = codingApi.startTerminal(sessionId, id, cols, rows, shell)
+        const state = await unlessGone(start)
+        if (state) takeState(id, state)
+        else {
+          const made = await codingApi.createTerminal(sessionId)
+          setTerminals((all) => all.map((one) => (one.id === id ? made : one)))
+          show(made.id)
+        }
         setRestarts((count) => count + 1)
       }, 'terminal.errors.restart'),
     async rename(id: string, label: string): Promise<void> {
