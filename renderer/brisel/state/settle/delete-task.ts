@@ -75,7 +75,6 @@ export async function performDeleteTask(id: string): Promise<void> {
   // What its tool wrote goes with the task, and not where the task comes back.
   const folder = task && isForTool(task) && (task.projectPath || projectOfTask(task)?.path)
   if (folder) void host.removeCodingTask(work.id, folder).catch(() => undefined)
-  void giveBrowserBack(work.id).catch(() => undefined)
   forgetTask(work.id)
 }
 
@@ -121,6 +120,7 @@ export function forgetTask(id: string): void {
   forgetDrafts(id)
   removeTurnCache(id)
   forgetConversation(id)
+  void giveBrowserBack(id).catch(() => undefined)
 }
 
 export function forgetDrafts(composerKey: string): void {
