@@ -10,6 +10,7 @@ import { readPackage, unpack } from '../reading/office'
 import { readSheets, sheetsIn, sheetsText } from '../reading/sheets'
 import { decodeEntities, elements, piecesIn, without } from '../reading/xml'
 import { openCellStyles } from './cell-styles'
+import { openKeptResults } from './kept-results'
 import type { CellStyles } from './cell-styles'
 import { escape } from '../office/parts'
 
@@ -36,11 +37,22 @@ export function changedWorkbook(bytes: Uint8Array, text: string, before?: string
   if (!isSame || places.some(({ name }, at) => name !== sheets[at]?.name)) return null
 
   const styles = openCellStyles(part(STYLES), part(BOOK))
+  const holds = openKeptResults(
+    moves,
+    shown.map(({ rows }) => rows),
+  )
   const written: Record<string, string> = {}
   for (const [at, { path }] of places.entries()) {
     const [sheet, own, texts] = [sheets[at], moves[at], shown[at]?.rows]
     if (!sheet || !own || !texts || !part(path).includes('<sheetData>')) return null
-    written[path] = withCells(part(path), { sheet, own, moves, texts, styles })
+    written[path] = withCells(part(path), {
+      sheet,
+      own,
+      moves,
+      texts,
+      styles,
+      holds: (column, row) => holds(at, column, row),
+    })
     for (const linked of linkedTo(path, part)) {
       const moved = movedPart(linked, part(linked), own, moves)
       if (moved === null) return null
@@ -73,6 +85,8 @@ interface Change {
   /** What each cell shows in the end. */
   readonly texts: readonly (readonly string[])[]
   readonly styles: CellStyles
+  /** Whether what a cell came to before still holds. */
+  readonly holds: (column: number, row: number) => boolean
 }
 
 interface OldRow {
@@ -146,12 +160,22 @@ function rowXml(row: number, cells: readonly Cell[], change: RowChange): string 
     if (cell === '') return style === 0 ? '' : `<c r="${at}" s="${style}"/>`
     const isStyled = old !== undefined && isFormula && typeof cell === 'object' && 'formula' in cell
     const changed = cellXml(at, cell, isStyled ? style : styles.styleFor(style, cell, text))
+    const isUnknown = isStyled && cell.value === null && !cell.fault
+    const shown =
+      isUnknown && isKept && change.holds(column, row) ? withResult(changed, before) : changed
     // Some formulas count with whole areas at once, and say so.
     return isKept && before.includes('t="array"')
-      ? changed.replace('<f>', `<f t="array" ref="${at}">`)
-      : changed
+      ? shown.replace('<f>', `<f t="array" ref="${at}">`)
+      : shown
   })
   return `${model?.start ?? '<row'} r="${row + 1}">${written.join('')}</row>`
+}
+
+/** What only an office program can work out stays as it has left it. */
+function withResult(cell: string, before: string): string {
+  const [type = ''] = / t="(?:str|b|e|n)"/.exec(/^<c[^<>]*/.exec(before)?.[0] ?? '') ?? []
+  const [value = ''] = /<v>[^<]*<\/v>/.exec(before) ?? []
+  return cell.replace(/^<c/, () => `<c${type}`).replace('</c>', () => `${value}</c>`)
 }
 
 /** What was for cells that are gone, and lists that hold nothing then: programs refuse both. */

@@ -33,9 +33,13 @@ const WRITERS: Readonly<Record<string, Writer>> = {
 
 const MOST_NAMED = 10
 
+/** Of "B4 (=STDEV(B2:B3))" what stands in the brackets. */
+const formulaAt = (place: string): string => place.slice(place.indexOf('(') + 1, -1)
+
 function workbookOf(text: string, before?: string): Made {
   const sheets = sheetsOf(text, before)
-  const unknown = unknownIn(sheets)
+  // What a person's workbook has in it already is not for the model to mend.
+  const unknown = unknownIn(sheets).filter((place) => !before?.includes(formulaAt(place)))
   const content = spreadsheet(sheets)
   if (unknown.length === 0) return { content }
   const more = unknown.length > MOST_NAMED ? ` and ${unknown.length - MOST_NAMED} more` : ''
