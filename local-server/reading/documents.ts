@@ -86,13 +86,13 @@ const UNSEEN = /[^\P{Cc}\s]/gu
 
 /** Whether it takes a reader of its own. */
 export const isDocument = (bytes: Buffer): boolean =>
-  isPdf(bytes) ||
-  bytes.toString('latin1', 0, 4) === 'PK\x03\x04' ||
-  isPacked(bytes) ||
-  isCompound(bytes) ||
-  isMail(bytes)
+  isPdf(bytes) || isZip(bytes) || isPacked(bytes) || isCompound(bytes) || isMail(bytes)
 
-export const isPdf = (bytes: Buffer) => bytes.subarray(0, 1024).includes('%PDF-')
+const isZip = (bytes: Buffer) => bytes.toString('latin1', 0, 4) === 'PK\x03\x04'
+const isTar = (bytes: Buffer) => bytes.toString('latin1', 257, 262) === 'ustar'
+/** An archive can hold one as it is, right at its beginning, and others behind it. */
+export const isPdf = (bytes: Buffer) =>
+  bytes.subarray(0, 1024).includes('%PDF-') && !isZip(bytes) && !isTar(bytes)
 const isPacked = (bytes: Buffer) => bytes.toString('latin1', 0, 3) === '\x1F\x8B\x08'
 const isCompound = (bytes: Buffer) => bytes.toString('latin1', 0, 4) === '\xD0\xCF\x11\xE0'
 

@@ -17,6 +17,10 @@ interface HeldText {
 }
 
 const MOST_NAMED = 200
+/** Of less than this, nobody learns what a file is about. */
+const LEAST_ROOM = 200
+/** Who reads a thousand documents to the end is given up, and then not even the first of them is known. */
+const MOST_MS = 10_000
 
 /** What all of them say, one after the other. A long one leaves room for those behind it. */
 export async function heldText(
@@ -28,7 +32,12 @@ export async function heldText(
   const unread: string[] = []
   let isCut = false
   let room = most
+  const end = performance.now() + MOST_MS
   for (const [at, { name, bytes }] of files.entries()) {
+    if (room < Math.min(most, LEAST_ROOM) || performance.now() > end) {
+      isCut = true
+      break
+    }
     const share = at === files.length - 1 ? room : Math.ceil(room / 2)
     const found = await read(bytes, share)
     if (!found) {
