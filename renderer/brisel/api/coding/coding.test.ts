@@ -92,6 +92,12 @@ test('a changing request starts the server first, a reading one where nobody ans
   trial.answer((_, response) => response.destroy())
   await expect(api.terminalInput('s', 't', '')).rejects.toMatchObject({ status: 0 })
   expect([serverStart.mock.calls.length, trial.asked.length]).toEqual([2, 1])
+
+  const stopped = { running: false, starting: false, lastError: null, lastStopIntentional: true }
+  const bridge: object = Reflect.get(globalThis, 'vekkotron')
+  Object.assign(bridge, { serverDiagnostics: async () => stopped })
+  await expect(api.models('codex')).rejects.toMatchObject({ status: 0 })
+  expect(serverStart).toHaveBeenCalledTimes(2)
 })
 
 test('a record from an older server is made whole', async () => {

@@ -16,9 +16,15 @@ async function ensureServiceRuns(): Promise<void> {
   throw new ApiError(words, { status: 0 })
 }
 
+/** Lists are read all the time: with them a server that its person has stopped would be back at once. */
+async function isStopped(): Promise<boolean> {
+  const { running, starting, lastError, lastStopIntentional } = await host.serverDiagnostics()
+  return !running && !starting && !lastError && lastStopIntentional === true
+}
+
 /**
  * One exchange with the local server's service for code tasks. What changes something starts the
- * server first; what only reads starts it when it does not answer, and then asks once more.
+ * server first; what only reads starts one that has fallen, and then asks once more.
  * @param path below `/coding`, with its query
  */
 export async function codingRequest(
@@ -33,7 +39,7 @@ export async function codingRequest(
   if (!isRead && ensureService) await ensureServiceRuns()
   const response = await send().catch(async (error: unknown) => {
     const wasNotSent = error instanceof ApiError && refusalStatus(error) === 0
-    if (!isRead || !host.isDesktop || !wasNotSent) throw error
+    if (!isRead || !host.isDesktop || !wasNotSent || (await isStopped())) throw error
     await ensureServiceRuns()
     return send()
   })
