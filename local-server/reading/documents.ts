@@ -90,9 +90,12 @@ export const isDocument = (bytes: Buffer): boolean =>
 
 const isZip = (bytes: Buffer) => bytes.toString('latin1', 0, 4) === 'PK\x03\x04'
 const isTar = (bytes: Buffer) => bytes.toString('latin1', 257, 262) === 'ustar'
-/** An archive can hold one as it is, right at its beginning, and others behind it. */
-export const isPdf = (bytes: Buffer) =>
-  bytes.subarray(0, 1024).includes('%PDF-') && !isZip(bytes) && !isTar(bytes)
+
+/** Something may stand before it. So it does in notes about such files, and in an archive that holds one unpacked. */
+export function isPdf(bytes: Buffer): boolean {
+  const start = bytes.subarray(0, 1024).indexOf('%PDF-')
+  return start === 0 || (start > 0 && bytes.includes('startxref') && !isZip(bytes) && !isTar(bytes))
+}
 const isPacked = (bytes: Buffer) => bytes.toString('latin1', 0, 3) === '\x1F\x8B\x08'
 const isCompound = (bytes: Buffer) => bytes.toString('latin1', 0, 4) === '\xD0\xCF\x11\xE0'
 

@@ -241,6 +241,7 @@ test.each([
   ],
   ['a packed log', gzipSync('Started\n'), 'Started\n'],
   ['a log that a power cut damaged', `${'Started\n'.repeat(99)}\0\0`, 'Started\n'.repeat(99)],
+  ['notes about documents', 'Each begins with %PDF-1.7', 'Each begins with %PDF-1.7'],
   [
     'notes that only look like a letter',
     'From: Ann\nSubject: Rye\n\n=C3=BC',
