@@ -67,7 +67,7 @@ export const useBrowser: Toolkit = (place) => {
     {
       name: 'act_on_page',
       description:
-        'Does one thing in the open page as a person would, and answers what stands there then. Passwords and codes are the person’s: use hand_over_browser for them. What a page saves goes to the person, who is asked under the page: don’t press twice.',
+        'Does one thing in the open page as a person would, and answers what stands there then. Passwords and codes are the person’s: use hand_over_browser for them. What a page saves goes to the person, who is asked under the page: don’t press twice. Where a page asks about cookies, take what allows least.',
       parameters: STEP,
       required: ['action'],
       tells: (args) => ({ action: 'act', step: stepOf(args) }),

@@ -7,7 +7,6 @@ import { selectOptions } from './options.js'
 import { fillWhole, heldBack, writtenIn } from './fields.js'
 import { controlAt, pointOn } from './reach.js'
 import { isSecret, watchRoot, watchSecrets } from './secrets.js'
-import { readableText } from './text.js'
 import { pageText } from './page-text.js'
 
 /** @import { Box, LocateAnswer, PageRead, PageRequest, ViewportSize } from './types' */
@@ -146,22 +145,24 @@ function listElements(document, world, viewport, { maxElements, asSeen }) {
     const stated = roleOf(element)
     const isMade = stated === null && asSeen && isMadeControl(document, element)
     const role = isMade ? 'clickable' : stated
-    if (role === null || (isMade && !readableText(world, element).trim())) continue
+    if (role === null) continue
     const part = asSeen ? shownPart(element) : element
     const box = boxOf(part)
     const shown = isShown(part, box)
     const visible = shown && isInView(box, viewport)
     if (element instanceof HTMLIFrameElement && element.src)
       frames.push({ url: element.src, visible })
-    if (shown) found.push({ element, role, box, visible })
+    if (shown) found.push({ element, role, isMade, box, visible })
   }
   const elements = []
   const boxes = []
-  for (const { element, role, box, visible } of asSeen
+  for (const { element, role, isMade, box, visible } of asSeen
     ? nearest(found, maxElements)
     : found.slice(0, maxElements)) {
     const id = idOf(world, element)
     const entry = describe(world, document, { element, role, id })
+    // Nobody can tell what it is for.
+    if (isMade && entry.name === '') continue
     elements.push(visible ? entry : { ...entry, offscreen: /** @type {const} */ (true) })
     if (visible) boxes.push({ id, ...rounded(box) })
   }
