@@ -226,8 +226,8 @@ test('A tab leads back to its blank page, also once the engine has forgotten tha
     await views.at(-1)?.back()
     await expect.poll(() => tab.url).toBe(`${url}/${number}`)
   }
-  await tab.back()
-  expect(tab.url).toBe('about:blank')
+  // Word of where the history ends comes a little after the page.
+  await expect.poll(() => tab.back().then(() => tab.url)).toBe('about:blank')
   tab.close()
 })
 
