@@ -323,16 +323,26 @@ test('who writes with an input method finds blocks by name, and marks words by s
   await expectSaved('paragraph One **太字**です。', 'quote !')
 })
 
-test.each(['Control+Home', 'Control+End', 'PageUp', 'PageDown'])(
-  'who has selected several lines and goes away with %s can write there',
-  async (key) => {
-    await open('One line\n\nTwo lines')
+test('what is written after several blocks were selected always appears', async () => {
+  const wanted = {
+    'Control+Home': 'paragraph hereOne line',
+    'Control+End': 'paragraph Two lineshere',
+    PageDown: 'paragraph Two lineshere',
+    ArrowUp: 'paragraph hereOne line',
+  }
+  for (const [key, line] of Object.entries(wanted)) {
+    await open('One line\n\n| A |\n| --- |\n| cell |\n\nTwo lines')
     await drag(['One', 2], ['Two', 3])
     await keys(key)
     await type('here')
-    await expect.poll(async () => (await saved()).join()).toContain('here')
-  },
-)
+    await expect.poll(saved, { message: key }).toContain(line)
+  }
+  // Half a table is not written over.
+  await open('One line\n\n| A |\n| --- |\n| cell |')
+  await drag(['One', 3], ['cell', 2])
+  await type(' here')
+  await expectSaved('paragraph One here', 'table ')
+})
 
 test('a word that is dragged leaves the looks of its old place behind', async () => {
   await open('# Big words\n\nAlpha *beta*')

@@ -18,12 +18,19 @@ export function leadsOut(event: KeyboardEvent, field: HTMLElement): boolean {
   return (event.ctrlKey || event.metaKey) && (key === 'Home' || key === 'End')
 }
 
-/** Whether a key takes the caret to an end of the page, or past all that is in the window. */
-export function goesFar({ key, shiftKey, ctrlKey, metaKey }: KeyboardEvent): boolean {
-  if (shiftKey) return false
-  if (key === 'PageUp' || key === 'PageDown') return true
-  const isEdge = key === 'Home' || key === 'End'
-  return (ctrlKey && isEdge) || (metaKey && (isEdge || key === 'ArrowUp' || key === 'ArrowDown'))
+const UP_KEYS: readonly string[] = ['ArrowUp', 'PageUp', 'Home', 'ArrowLeft']
+const DOWN_KEYS: readonly string[] = ['ArrowDown', 'PageDown', 'End', 'ArrowRight']
+
+/**
+ * The caret goes on from one end of what was selected, in the text that has it. The browser would take it to
+ * where there is no text, and nothing could be written.
+ */
+export function leaveSelection({ key, shiftKey, ctrlKey, altKey, metaKey }: KeyboardEvent): void {
+  // By themselves, left and right lead to an end, and no further.
+  const isStep = (key === 'ArrowLeft' || key === 'ArrowRight') && !(ctrlKey || altKey || metaKey)
+  if (shiftKey || isStep) return
+  if (UP_KEYS.includes(key)) getSelection()?.collapseToStart()
+  if (DOWN_KEYS.includes(key)) getSelection()?.collapseToEnd()
 }
 
 /**

@@ -40,7 +40,7 @@ const isWhollyIn = (element: HTMLElement, range: Range): boolean =>
   range.comparePoint(element, 0) === 0 &&
   range.comparePoint(element, element.childNodes.length) === 0
 
-/** Reads a selection that lies over more than one block. */
+/** Reads a selection that lies over more than one block. One that ends within a table has no part of it. */
 export function readSpan(page: HTMLElement, editor: DocEditor): SelectedSpan | null {
   const selection = getSelection()
   if (!selection || selection.rangeCount === 0 || selection.isCollapsed) return null
@@ -52,7 +52,7 @@ export function readSpan(page: HTMLElement, editor: DocEditor): SelectedSpan | n
     if (!block || (!isTextBlock(block) && !isWhollyIn(element, range))) return []
     return [{ element, block }]
   })
-  if (touched.length < 2) return null
+  if (touched.length === 0) return null
   const fields = touched.map(({ element, block }) => isTextBlock(block) && textFieldIn(element))
   const [first, last] = [fields[0], fields.at(-1)]
   return {

@@ -5,9 +5,9 @@ import { indentBy, pasteCopied } from '../editing/block-keys'
 import { enterToolbar } from '../floating/selection'
 import { readPaste } from '../paste/pasted-text'
 import { splitAtCaret } from '../text/caret'
-import { textFieldAround } from '../text/text-fields'
+import { anyFieldAround, textFieldAround } from '../text/text-fields'
 import { copiedBlocks, copyBlocks, copyWords } from './clipboard'
-import { allTexts, goesFar, leadsOut, passObjects } from './extend-selection'
+import { allTexts, leadsOut, leaveSelection, passObjects } from './extend-selection'
 import { readSpan, replaceSpan } from './selected-span'
 
 /**
@@ -89,10 +89,12 @@ export class SpanMode {
     // Firefox takes the focus off the block, and gives it to nobody.
     if (document.activeElement === document.body) this.page.focus({ preventScroll: true })
     const selection = getSelection()
-    const field = textFieldAround(selection?.anchorNode ?? null)
+    // A caret can stand in a cell, where a selection of several blocks may have ended.
+    const fieldAround = selection?.isCollapsed ? anyFieldAround : textFieldAround
+    const field = fieldAround(selection?.anchorNode ?? null)
     const isDragging = this.dragFrom?.matches(':active') ?? false
     if (selection?.anchorNode && !this.page.contains(selection.anchorNode)) this.leave()
-    if (!selection || isDragging || !field || field !== textFieldAround(selection.focusNode)) return
+    if (!selection || isDragging || !field || field !== fieldAround(selection.focusNode)) return
     const range = selection.rangeCount > 0 ? selection.getRangeAt(0).cloneRange() : null
     this.leave()
     field.focus({ preventScroll: true })
@@ -104,8 +106,7 @@ export class SpanMode {
   private key(event: KeyboardEvent): void {
     if (event.isComposing) return
     const wasOn = this.isOn
-    // The browser would take the caret to where there is no text, and nothing could be written.
-    if (wasOn && goesFar(event)) getSelection()?.collapseToEnd()
+    if (wasOn) leaveSelection(event)
     // The browser tells of a new selection later than of the key that follows it.
     this.follow()
     if (wasOn && !this.isOn) this.passOn(event)
