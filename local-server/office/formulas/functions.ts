@@ -1,6 +1,7 @@
 import {
   FormulaFault,
   inDigits,
+  isAlike,
   isDateFormat,
   NotKnown,
   numberOf,
@@ -98,7 +99,7 @@ function conditionOf(wanted: Result): (result: Result) => boolean {
   const pattern = new RegExp(`^${words.join('')}$`, 'isu')
   const isSame = (result: Result) =>
     typeof result.value === 'number'
-      ? number !== null && inDigits(result.value) === inDigits(number)
+      ? number !== null && isAlike(result.value, number)
       : pattern.test(textOf(result))
   if (sign === '=') return isSame
   if (sign === '<>') return (result) => !isSame(result)

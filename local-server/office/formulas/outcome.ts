@@ -1,6 +1,16 @@
 import { columnOf } from '../columns'
 import { FUNCTIONS } from './functions'
-import { areaOf, combined, one, FormulaFault, inDigits, numberOf, textOf, NotKnown } from './values'
+import {
+  areaOf,
+  combined,
+  one,
+  FormulaFault,
+  inDigits,
+  isAlike,
+  numberOf,
+  textOf,
+  NotKnown,
+} from './values'
 import type { Area, Lazy, Result, Value } from './values'
 import { sheetNamed, tokensOf } from './tokens'
 
@@ -47,7 +57,7 @@ const arithmetic =
   (a, b) => ({ value: count(numberOf(a), numberOf(b)), format: combined(sign, a, b) })
 
 /** What balances leaves nothing over, whether it is shown or asked for. */
-const difference = (a: number, b: number) => (inDigits(a) === inDigits(b) ? 0 : a - b)
+const difference = (a: number, b: number) => (isAlike(a, b) ? 0 : a - b)
 
 /** Texts are alike whatever their case. */
 function order({ value: a }: Result, { value: b }: Result): number {

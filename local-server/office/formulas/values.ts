@@ -40,6 +40,10 @@ export function numberOf({ value }: Result): number {
 /** Programs count with 15 digits, and so do people: 0.1 + 0.2 is 0.3. */
 export const inDigits = (value: number): number => Number(value.toPrecision(15))
 
+/** Whole columns are looked through: only what is nearly alike is worth a second look. */
+export const isAlike = (a: number, b: number): boolean =>
+  a === b || (Math.abs(a - b) <= Math.abs(a) * 1e-14 && inDigits(a) === inDigits(b))
+
 export const textOf = ({ value }: Result): string => {
   if (value === null) return ''
   if (typeof value === 'number') return String(inDigits(value))
