@@ -22,6 +22,7 @@ import {
   type UsageRecord,
 } from './usage-record'
 import {
+  formatPercent,
   formatUsagePercent,
   formatUsd,
   resetsInLabel,
@@ -244,7 +245,7 @@ function windowLow(used: WindowUsage, balanceUsable: boolean, upgrade: Actions):
   return {
     kind: 'window_low',
     tone: 'warning',
-    title: t('messages.usage.window.lowTitle', { percent: `${Math.round(percentUsed)}%`, window }),
+    title: t('messages.usage.window.lowTitle', { percent: formatPercent(percentUsed), window }),
     dismissKey: `window_low:${window}:${thresholdsReached(percentUsed)}`,
     body: balanceUsable ? thenWallet('lowThenWallet', time) : thenPause,
     actions: actionsUnlessMobile([viewUsage, ...upgrade]),

@@ -1,5 +1,5 @@
 /** How usage is put into words and figures. */
-import { currentUiLocale, formatDollars, sharedTranslator } from '../../../lib/i18n'
+import { currentUiLocale, formatDollars, formatNumber, sharedTranslator } from '../../../lib/i18n'
 import type { PaidTier } from '../../../lib/hosted/plan-tiers'
 import { canShowActions, mobileTextKey } from '../turn/agent-errors'
 import { freeAllowanceStatus, runsOnAllowance, type UsageRecord } from './usage-record'
@@ -12,11 +12,15 @@ export const usageLocale = (): string => {
   return locale === 'en' || locale === 'en-XA' ? 'en-US' : locale
 }
 
+/** As the language writes it: 4.5% in English, 4,5 % in German. */
+export const formatPercent = (percent: number, maximumFractionDigits = 0): string =>
+  formatNumber(percent / 100, { style: 'percent', maximumFractionDigits })
+
 /** What is tiny, or nearly everything, never reads as nothing or all. */
 export function formatUsagePercent(fraction: unknown): string {
   const percent = Math.min(100, Math.max(0, (Number(fraction) || 0) * 100))
   const isNearEdge = (percent > 0 && percent < 1) || (percent > 99 && percent < 100)
-  return `${isNearEdge ? Math.round(percent * 10) / 10 : Math.round(percent)}%`
+  return formatPercent(percent, isNearEdge ? 1 : 0)
 }
 
 export const formatUsd = (amount: unknown): string => formatDollars(Number(amount) || 0)

@@ -8,7 +8,12 @@ import { agentLabel } from '../../../state/store/server'
 import { trackBillingOpened } from '../../../lib/analytics/account'
 import { canShowActions } from '../../../lib/turn/agent-errors'
 import type { TaskUsageNotice } from '../../../lib/turn/types'
-import { USAGE_ACTIONS, formatUsagePercent, resetsInLabel } from '../../../lib/usage/usage-texts'
+import {
+  USAGE_ACTIONS,
+  formatPercent,
+  formatUsagePercent,
+  resetsInLabel,
+} from '../../../lib/usage/usage-texts'
 import { formatTurnTime } from '../../../lib/turn/message-rules'
 import { AnswerTurn } from '../turns/AnswerTurn'
 import { ChatNoticeCard } from './ChatNoticeCard'
@@ -19,7 +24,7 @@ function alertText(notice: TaskUsageNotice, t: Translate<'chat'>): string {
   const window = notice.window ?? '5h'
   switch (notice.kind) {
     case 'window_low': {
-      const percent = `${Math.round(notice.percentUsed ?? 0)}%`
+      const percent = formatPercent(notice.percentUsed ?? 0)
       return time
         ? t('chatView.usageAlert.windowLowResets', { percent, window, time })
         : t('chatView.usageAlert.windowLow', { percent, window })

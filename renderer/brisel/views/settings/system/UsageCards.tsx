@@ -12,6 +12,7 @@ import {
 } from '../../../lib/usage/usage-record'
 import {
   formatShortDate,
+  formatPercent,
   formatUsagePercent,
   formatUsd,
   resetsInLabel,
@@ -87,7 +88,7 @@ export function PlanStatusCard({ plan, upgrade }: PlanCardProps) {
 
 function PlanWindowUsage({ w }: { readonly w: WindowUsage }) {
   const t = useTexts('settingsSystem')
-  const percent = `${Math.round(w.percentUsed)}%`
+  const percent = formatPercent(w.percentUsed)
   const time = resetsInLabel(w.resetsAt)
   const fraction = w.percentUsed / 100
   return (
