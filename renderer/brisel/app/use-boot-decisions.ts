@@ -2,6 +2,7 @@ import { useEffect } from 'react'
 import { diagnostic } from '../../../shared/diagnostics'
 import { useStore } from '../../lib/store'
 import { accountSessionSync, host } from '../../platform/host'
+import { useCurrentUser } from '../state/account/use-current-user'
 import { ensureGeneralProject } from '../state/data/projects'
 import { openServerHelp } from '../components/shell/open-dialogs'
 import { projects, selectedProject } from '../state/store/projects'
@@ -28,9 +29,9 @@ export function useBootDecisions(): void {
     return () => clearTimeout(timer)
   }, [online])
 
-  // An account brings its own credential, however late.
-  const isUnconfigured =
-    useStore(health)['config_ready'] === false && !accountSessionSync()?.accountId
+  // An account brings its own credential, however late. Who has signed in since the page began has one, too.
+  const hasAccount = useCurrentUser() !== null || Boolean(accountSessionSync()?.accountId)
+  const isUnconfigured = useStore(health)['config_ready'] === false && !hasAccount
   useEffect(() => {
     if (!online || !isUnconfigured || wereSettingsOffered || !host.isDesktop) return
     wereSettingsOffered = true
