@@ -1,3 +1,4 @@
+import { DOCUMENT_PREVIEW_LIMITS } from '../../../../shared/document-preview'
 import { columnName } from './addresses'
 import type { CellLooks } from './cell-looks'
 import {
@@ -204,22 +205,19 @@ function drawOver(
   }
 }
 
-/** One that is said to reach to the end of all rows would take minutes to draw. */
-const FURTHEST_ROW = 2000
-const FURTHEST_COLUMN = 200
-
-/** The sheet goes on below what lies on it. */
+/** The sheet goes on below what lies on it. What is said to reach to the end of all rows would take minutes to draw. */
 function lastOf(grid: Grid, drawings: readonly Drawing[]) {
   const cell = lastCell(grid.rows)
   const reach = drawings.map(({ row, column, end, width, height }) => ({
     row: end?.row ?? row + Math.ceil(height / ROW_HEIGHT),
     column: end?.column ?? column + Math.ceil(width / USUAL_WIDTH),
   }))
+  const { maxSheetRows, maxSheetColumns } = DOCUMENT_PREVIEW_LIMITS
   const row = Math.max(0, ...reach.map((end) => end.row))
   const column = Math.max(0, ...reach.map((end) => end.column))
   return {
-    row: Math.max(LEAST_ROWS, cell.row, Math.min(row, FURTHEST_ROW)),
-    column: Math.max(LEAST_COLUMNS - 1, cell.column, Math.min(column, FURTHEST_COLUMN)),
+    row: Math.max(LEAST_ROWS, cell.row, Math.min(row, maxSheetRows)),
+    column: Math.max(LEAST_COLUMNS - 1, cell.column, Math.min(column, maxSheetColumns - 1)),
   }
 }
 
