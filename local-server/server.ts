@@ -93,10 +93,6 @@ export async function createLocalServer(
     release: launch.release,
     withoutPractice,
   })
-  // All that is read at a start has been read by now.
-  tellDamagedFiles(join(root, 'server'), stores.notices).catch((error: unknown) =>
-    console.error('Nobody was told of damaged files:', error),
-  )
   const hostedPages = openHostedPages(stores, launch.hostedOrigin)
   const comments = openCommentStore(join(root, 'server'))
   const unsentPages = openCollection<UnsentPage>(join(root, 'server'), 'unsent-pages')
@@ -154,6 +150,10 @@ export async function createLocalServer(
     ...emptyListRoutes,
     ...responseRoutes(stores, turns),
   ]
+  // All that is read at a start has been read by now.
+  tellDamagedFiles(join(root, 'server'), stores.notices).catch((error: unknown) =>
+    console.error('Nobody was told of damaged files:', error),
+  )
   const open = [...healthRoutes(launch, stores), ...previewRoutes(previews), signInWayBack]
   const answer = guardedApi({ ...launch, open, routes, onAdmitted: hostedPages.meet })
   return { answer, stores, turns, scheduler, coding }
