@@ -83,11 +83,13 @@ function readSession(folder: string): Session | null {
 }
 
 function keepFormer(folder: string): void {
+  // Where the record was damaged, this is all there is until a new one is written.
+  if (!existsSync(join(folder, RECORD))) return
   try {
     rmSync(join(folder, FORMER), { force: true })
     linkSync(join(folder, RECORD), join(folder, FORMER))
   } catch {
-    // A new task has none, and some disks know no links.
+    // Some disks know no links.
   }
 }
 
