@@ -6,6 +6,8 @@ type Place = readonly [column: number, row: number]
 
 /** What such formulas come to can't be told from the cells that they name. */
 const LOOKS_ELSEWHERE = /^(?:INDIRECT|OFFSET|NOW|TODAY|RAND\w*|CELL|INFO)$/i
+/** These ask where cells lie, whatever they show. */
+const ASKS_FOR_ROWS = /^ROWS?$/i
 const MOST_CELLS = 100_000
 
 const placeOf = (cell: string): Place => [
@@ -27,6 +29,12 @@ export function openKeptResults(
   shown: readonly (readonly (readonly string[])[])[],
 ) {
   const olds = moves.map(({ newRows }) => new Map(newRows.map((now, old) => [now, old])))
+  const haveRowsMoved = moves.some(({ newRows }) => newRows.some((now, old) => now !== old))
+  const cannotBeTold = (token: string, next: string | undefined) =>
+    next === ':' ||
+    LOOKS_ELSEWHERE.test(token) ||
+    (haveRowsMoved && ASKS_FOR_ROWS.test(token)) ||
+    isOtherName(token, next)
   const known = new Map<string, boolean>()
   let left = MOST_CELLS
 
@@ -67,23 +75,24 @@ export function openKeptResults(
         if (!areHeld(sheet, placeOf(token), placeOf(isRange ? (tokens[at + 2] ?? '') : token)))
           return false
         if (isRange) at += 2
-      } else if (LOOKS_ELSEWHERE.test(token) || isOtherName(token, tokens[at + 1])) return false
+      } else if (cannotBeTold(token, tokens[at + 1])) return false
       sheet = own
     }
     return true
   }
 
   function areHeld(sheet: number, from: Place, to: Place): boolean {
+    if (sheet < 0 || from[0] > to[0] || from[1] > to[1]) return false
     for (let row = from[1]; row <= to[1]; row += 1) {
       for (let column = from[0]; column <= to[0]; column += 1) {
         if (left <= 0 || !holds(sheet, column, row)) return false
       }
     }
-    return sheet >= 0
+    return true
   }
   return holds
 }
 
-/** A whole column, or a name that somebody gave to some cells. */
+/** Whole columns, or a name that somebody gave to some cells. */
 const isOtherName = (token: string, next: string | undefined): boolean =>
   /^[$\p{L}_]/u.test(token) && next !== '(' && !/^(?:TRUE|FALSE)$/i.test(token)
