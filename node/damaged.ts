@@ -1,6 +1,6 @@
 import { isRecord, type JsonRecord, parseJson } from '../shared/json'
 import { readTextOf } from './files'
-import { setAside, setFolderAside } from './set-aside'
+import { keepAside, setAside, setFolderAside } from './set-aside'
 import { putInPlace, withTemporary } from './write-file-atomic'
 
 /** Each entry begins on a line of its own, as `writeJson` writes them. */
@@ -38,8 +38,9 @@ export function readEntries<T extends object>(
   try {
     // On a full disk the file stays where it is.
     withTemporary(path, `${JSON.stringify(left, null, 1)}\n`, (temporary) => {
-      setAside(path)
-      if (Object.keys(left).length > 0) putInPlace(temporary, path)
+      if (Object.keys(left).length === 0) return setAside(path)
+      keepAside(path)
+      putInPlace(temporary, path)
     })
     console.error(`${path} is damaged. As it was, it was set aside.`)
   } catch (error) {

@@ -1,11 +1,23 @@
 import { randomBytes } from 'node:crypto'
-import { existsSync, renameSync, statSync } from 'node:fs'
+import { existsSync, linkSync, renameSync, statSync } from 'node:fs'
 import { readdir, rm } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 
+const asideOf = (path: string) => `${path}.aside-${randomBytes(4).toString('hex')}`
+
 /** For what nobody can read before it is written anew: it may still be worth something to its person. */
-export const setAside = (path: string): void =>
-  renameSync(path, `${path}.aside-${randomBytes(4).toString('hex')}`)
+export const setAside = (path: string): void => renameSync(path, asideOf(path))
+
+/** The same for a file that is replaced next. Until then it keeps its place: that can fail, or be cut off. */
+export function keepAside(path: string): void {
+  const aside = asideOf(path)
+  try {
+    linkSync(path, aside)
+  } catch {
+    // Some disks know no links.
+    renameSync(path, aside)
+  }
+}
 
 export const isSetAside = (path: string): boolean => /\.aside-[\da-f]{8}$/.test(path)
 
