@@ -31,7 +31,7 @@ import { returnToComposer } from '../settle/redirect'
 const LOOK_EVERY_MS = 1500
 
 /** One that answers false could not read it. */
-const READ_AGAIN: readonly (readonly [string, () => Promise<unknown>])[] = [
+const READ_AGAIN: readonly (readonly [string, () => Promise<boolean>])[] = [
   ['tasks', readTasks],
   ['messages', readShownTask],
   ['pins', reloadPins],
@@ -48,7 +48,7 @@ export function followOtherScreens(): () => void {
   let shown: string | undefined
   let isLooking = false
   const readAgain = async ([name, read]: (typeof READ_AGAIN)[number]) => {
-    const isRead = (await read().catch(() => false)) !== false
+    const isRead = await read().catch(() => false)
     // What couldn't be read is news once more with the next look.
     if (!isRead) known = new Map([...(known ?? [])].filter(([one]) => one !== name))
   }

@@ -163,8 +163,12 @@ function createMemory({ load, save }: Place): Memory {
 
 const memories = new Map<string, Memory>()
 
-export async function readPageMemoriesAgain(): Promise<void> {
-  await Promise.allSettled([...memories.values()].map(({ lookAgain }) => lookAgain()))
+/** @returns false when one cannot be had now */
+export async function readPageMemoriesAgain(): Promise<boolean> {
+  const looks = [...memories.values()].map(({ lookAgain }) => lookAgain())
+  return (await Promise.allSettled(looks)).every(
+    (look) => look.status === 'fulfilled' || FINAL.includes(refusalStatus(look.reason) ?? 0),
+  )
 }
 
 /** Null for a page that the server keeps nothing for. */

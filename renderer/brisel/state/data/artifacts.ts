@@ -21,16 +21,18 @@ export const artifactsStatus = createStore<ListStatus>('loading')
 const look = createLatest()
 let isLoading = false
 
-export async function reloadArtifacts(): Promise<void> {
+/** @returns false when they cannot be had now */
+export async function reloadArtifacts(): Promise<boolean> {
   const isLatest = look()
   isLoading = true
   lookAgain(artifactsStatus)
   const answer = await fetchArtifactsStrict().catch(() => null)
-  if (!isLatest()) return
+  if (!isLatest()) return true
   isLoading = false
   if (!answer) return giveUp(artifactsStatus)
   artifacts.set(answer)
   artifactsStatus.set('ready')
+  return true
 }
 
 /** Changes the list at once. What is being loaded may be older than that, and is asked for again. */

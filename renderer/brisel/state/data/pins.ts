@@ -4,7 +4,12 @@ import { setTasks, tasks } from '../store/tasks'
 
 export const pins = createStore<readonly Pin[]>([])
 
-export const reloadPins = async (): Promise<void> => receivePins(await fetchPins())
+/** @returns false when they cannot be had now */
+export async function reloadPins(): Promise<boolean> {
+  const list = await fetchPins()
+  receivePins(list)
+  return !list.error
+}
 
 export function receivePins({ pins: next, error }: PinList): void {
   if (error) return

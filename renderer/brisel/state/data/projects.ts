@@ -6,11 +6,12 @@ import { giveUp, lookAgain } from '../store/list-status'
 import { projects, projectsStatus, runnableGeneral, setProjects } from '../store/projects'
 
 const look = createLatest()
-let newest = Promise.resolve()
+let newest = Promise.resolve(true)
 
-export const reloadProjects = (): Promise<void> => (newest = read())
+/** @returns false when they cannot be had now */
+export const reloadProjects = (): Promise<boolean> => (newest = read())
 
-async function read(): Promise<void> {
+async function read(): Promise<boolean> {
   const isLatest = look()
   lookAgain(projectsStatus)
   const next = await listProjects().catch(() => null)
@@ -18,7 +19,9 @@ async function read(): Promise<void> {
   if (!isLatest()) return newest
   if (!next) return giveUp(projectsStatus)
   // Where there were projects, one is always left: without any the list could not be had.
-  if (next.length > 0 || projects.get().length === 0) setProjects(next)
+  const isList = next.length > 0 || projects.get().length === 0
+  if (isList) setProjects(next)
+  return isList
 }
 
 /** The project for what has no other. It is made when the server has none yet. */

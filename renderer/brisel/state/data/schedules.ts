@@ -10,14 +10,17 @@ export const schedulesStatus = createStore<ListStatus>('loading')
 
 const look = createLatest()
 
-/** What cannot be had stays as it was. */
-export async function reloadSchedules(): Promise<void> {
+/**
+ * What cannot be had stays as it was.
+ * @returns false when they cannot be had now
+ */
+export async function reloadSchedules(): Promise<boolean> {
   const isLatest = look()
   lookAgain(schedulesStatus)
   const answer = await fetchSchedules()
-  if (!isLatest()) return
-  if (answer) {
-    schedules.set(answer.schedules.map(readSchedule))
-    schedulesStatus.set('ready')
-  } else giveUp(schedulesStatus)
+  if (!isLatest()) return true
+  if (!answer) return giveUp(schedulesStatus)
+  schedules.set(answer.schedules.map(readSchedule))
+  schedulesStatus.set('ready')
+  return true
 }

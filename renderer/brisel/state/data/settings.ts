@@ -73,15 +73,17 @@ function takeLoaded(loaded: SettingsRecord): void {
   applySettings({ ...Object.fromEntries(foundOut), ...STANDARDS, ...loaded })
 }
 
-export async function reloadSettings(): Promise<void> {
+/** @returns false when they cannot be had now */
+export async function reloadSettings(): Promise<boolean> {
   const loaded = await fetchSettings()
   if (loaded === OFFLINE_SETTINGS) {
     const { configReady, configError } = loaded
     changeSettings({ configReady, configError })
-    return
+    return false
   }
   takeLoaded(loaded)
   settingsLoaded.set(true)
+  return true
 }
 
 /** @throws an error whose message is fit to show */

@@ -8,6 +8,7 @@ export function lookAgain(status: Store<ListStatus>): void {
 }
 
 /** What could be had once stays on the screen, whatever becomes of later looks. */
-export function giveUp(status: Store<ListStatus>): void {
+export function giveUp(status: Store<ListStatus>): false {
   if (status.get() !== 'ready') status.set('failed')
+  return false
 }
