@@ -3,7 +3,7 @@ import { ChartArea, ChartBarStacked, ChartColumn, ChartLine, ChartPie } from 'lu
 import type { DocChart, DocColumn, DocTab, DocTable } from '../../../../shared/documents/document'
 import { createBlock, newDocId } from '../../../../shared/documents/new-block'
 import type { DocOp } from '../../../../shared/documents/operations/operation'
-import { useTexts } from '../../../lib/i18n'
+import { formatList, useTexts } from '../../../lib/i18n'
 import { saidOf } from '../../lib/records'
 import { Icon, IconButton, type IconProps } from '../../../ui'
 import { MenuButton } from '../table/MenuButton'
@@ -146,10 +146,7 @@ function EmptyChart({
               key: table.id,
               label: t('chart.tableOption', {
                 number: at + 1,
-                columns: table.columns
-                  .slice(0, 4)
-                  .map(({ name }) => name)
-                  .join(', '),
+                columns: formatList(table.columns.slice(0, 4).map(({ name }) => name)),
               }),
               onClick: () => {
                 const source = defaultChartSource(table)

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { useTexts } from '../../../lib/i18n'
+import { formatNumber, useTexts } from '../../../lib/i18n'
 import { Swatch } from './ChartLegend'
 import { seriesColor, type DrawingProps } from './drawing'
 import { truncateLabel } from '../../../../shared/documents/chart/numbers'
@@ -59,7 +59,8 @@ export function DonutChart({ labels, series, width, unit, title, fmt }: DrawingP
             <Swatch index={at} />
             {label}
             <span className="chart-share">
-              {fmt(values[at])} · {total === 0 ? 0 : Math.round(((values[at] ?? 0) / total) * 100)}%
+              {fmt(values[at])} ·{' '}
+              {formatNumber(total === 0 ? 0 : (values[at] ?? 0) / total, { style: 'percent' })}
             </span>
           </li>
         ))}

@@ -1,6 +1,6 @@
 /** What a person does with an artifact's link: shares it, brings it up to date, takes it back. */
 import { textOf } from '../../../../shared/json'
-import { sharedTranslator } from '../../../lib/i18n'
+import { formatSentences, sharedTranslator } from '../../../lib/i18n'
 import type { Readable } from '../../../lib/store'
 import { trackArtifactPublished } from '../../lib/analytics'
 import type { ArtifactAccessPayload } from '../../lib/sharing/access-form'
@@ -70,7 +70,7 @@ export function createShareActs({ about, requests, state, attempt }: ShareActsOp
           trackArtifactPublished(id, now.accessMode)
         }
         logAccessChange(about, { before, after, reportId: now.reportId, access })
-        return { ...now, notice: publishNotices(answer).join(' ') }
+        return { ...now, notice: formatSentences(publishNotices(answer)) }
       },
       (error) => {
         logAccessChangeFailed(about, refusalReason(error))
@@ -87,7 +87,7 @@ export function createShareActs({ about, requests, state, attempt }: ShareActsOp
         const answer = await requests.update(approved())
         return {
           modified: false,
-          notice: publishNotices(answer).join(' '),
+          notice: formatSentences(publishNotices(answer)),
           pendingDatasources: [],
           linkOwnerRecorded: true,
           publishedUrl: textOf(answer['url']) || state.get().publishedUrl,

@@ -1,5 +1,5 @@
 import { useEffect } from 'react'
-import { useTexts } from '../../../../lib/i18n'
+import { formatSentences, fullStop, useTexts } from '../../../../lib/i18n'
 import { useStore } from '../../../../lib/store'
 import { ArtifactModeSwitch } from '../../../components/common/ArtifactModeSwitch'
 import { CommentsPanel } from '../../../components/comments/CommentsPanel'
@@ -61,7 +61,10 @@ export function CommentsToolbar() {
           value: 'comment',
           icon: 'comment',
           label: t('comments.toolbar.commentLabel'),
-          hint: `${t('comments.toolbar.comment')}. ${t('comments.toolbar.byKeys')}`,
+          hint: formatSentences([
+            t('comments.toolbar.comment') + fullStop(),
+            t('comments.toolbar.byKeys'),
+          ]),
         },
       ]}
     />
