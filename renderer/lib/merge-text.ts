@@ -213,10 +213,8 @@ function layTogether(before: string, { theirs, mine, gone }: Hands): string {
 export function mergeText(before: string, theirs: string, mine: string): string {
   if (before === theirs || theirs === mine) return mine
   if (before === mine) return theirs
-  const [first, second] = [theirs, mine].map((text) =>
-    withoutChoice(before, changesOf(before, text)),
-  )
-  const hands = { theirs: first ?? [], mine: second ?? [] }
+  const changesBy = (text: string) => withoutChoice(before, changesOf(before, text))
+  const hands = { theirs: changesBy(theirs), mine: changesBy(mine) }
   return layTogether(before, { ...hands, gone: [...hands.theirs, ...hands.mine] })
 }
 
