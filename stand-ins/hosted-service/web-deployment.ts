@@ -98,7 +98,11 @@ export function webDeployment(deployment: Deployment): Answer {
       deployment.publications,
       account,
       { method, path },
-      async (owner) => (await tenants.open(owner, organization.id, origin)).answer(request, url),
+      async (owner) => {
+        // What their server does by itself is done in the name of whoever came in last.
+        delete request.headers['x-verdile-authorization']
+        return (await tenants.open(owner, organization.id, origin)).answer(request, url)
+      },
     )
     if (document) return document
     const shared = {
