@@ -56,7 +56,7 @@ export function Select({
     >
       <SelectBase.Trigger {...triggerProps({ ...trigger, ariaLabel }, chosenText && chosenId)}>
         {leading}
-        {prefix && <span className="select-prefix">{prefix}:</span>}
+        {prefix && <span className="select-prefix">{prefix}</span>}
         <TriggerContent
           isChosen={chosen !== undefined}
           chosenId={chosenId}
