@@ -30,8 +30,12 @@ export function createInput(view: InnerView, session: Session, keyboard: () => K
   })
   /** What a program has begun to drag: the system's own dragging would follow the person's mouse. */
   let dragged: Protocol.Input.DragData | null = null
+  /** Until its drag has ended, a page takes no mouse. */
+  const breakOff = (data: Protocol.Input.DragData) =>
+    session.tell('Input.dispatchDragEvent', { type: 'dragCancel', x: 0, y: 0, data })
   session.on('Input.dragIntercepted', ({ data }) => {
-    dragged = data
+    if (isTaken) dragged = data
+    else breakOff(data)
   })
   return async (): Promise<ViewInput | null> => {
     if (isTaken || view.isAppPage) return null
@@ -51,12 +55,7 @@ export function createInput(view: InnerView, session: Session, keyboard: () => K
       async send(method, params) {
         if (patience.hasEnded) throw new Error('The input has ended')
         const { type = '', code, x = 0, y = 0 } = params as SentInput
-        if (dragged && type.startsWith('mouse')) {
-          if (type !== 'mouseReleased') return
-          await drop(session, dragged, { x, y })
-          dragged = null
-          return
-        }
+        if (dragged && type.startsWith('mouse') && type !== 'mouseReleased') return
         if (type === 'mousePressed')
           await lend((timestamp) =>
             // The browser keeps the order in which we ask.
@@ -79,6 +78,11 @@ export function createInput(view: InnerView, session: Session, keyboard: () => K
           const press = () => lend((timestamp) => send(method, { ...params, timestamp }), code)
           for (let tries = 1; !(await press()) && tries < TRIES;) tries += 1
         }
+        // A busy page begins to drag only now.
+        if (dragged && type === 'mouseReleased') {
+          await drop(session, dragged, { x, y })
+          dragged = null
+        }
       },
       get wantsFile() {
         return filesWanted > wantedBefore
@@ -87,6 +91,7 @@ export function createInput(view: InnerView, session: Session, keyboard: () => K
         if (patience.hasEnded) return
         patience.hasEnded = true
         isTaken = false
+        if (dragged) breakOff(dragged)
         showApp()
         session.tell('Page.setInterceptFileChooserDialog', { enabled: false })
         session.tell('Input.setInterceptDrags', { enabled: false })
