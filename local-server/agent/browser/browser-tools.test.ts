@@ -182,8 +182,13 @@ test.each<[JsonRecord, string, string, boolean]>([
 
 test('what another page does with a press is for the person to decide', () => {
   const frame = { role: 'clickable', name: 'PayPal', is_frame: true } as const
-  const asked = [{ action: 'click', element: 1 }, { action: 'press', key: ' ' }, { action: 'drag' }]
-  expect(asked.map((step) => mayCommit(step, frame))).toEqual([true, true, true])
+  const asked = [
+    { action: 'click', element: 1 },
+    { action: 'press', key: ' ' },
+    { action: 'drag' },
+    { action: 'type', text: 'Hello', submit: true },
+  ]
+  expect(asked.filter((step) => !mayCommit(step, frame))).toEqual([])
   expect(mayCommit({ action: 'press', key: 'ArrowDown' }, frame)).toBe(false)
 })
 

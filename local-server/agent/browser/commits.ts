@@ -75,7 +75,7 @@ const isWordless = ({ element }: JsonRecord, on: AimedAt | null) =>
   element === undefined && on?.role === 'clickable' && on.name === ''
 
 function isSent(on: AimedAt | null, text: string): boolean {
-  if (!on) return true
+  if (!on || on.is_frame) return true
   const { role, name } = on
   const isSearch =
     (role === 'searchbox' || SEARCHES.test(name)) &&

@@ -1,4 +1,5 @@
-import { attributeOf, bodyOf, clean, elementsIn, labelledControlOf, shadowOf } from './dom.js'
+import { attributeOf, bodyOf, clean, elementsIn } from './dom.js'
+import { labelledControlOf, matches, shadowOf } from './dom.js'
 import { describe, roleOf } from './elements.js'
 import { focused, outwards } from './focus.js'
 import { isFrame, topAt } from './reach.js'
@@ -30,9 +31,11 @@ export function aimedAt(document, world, target) {
 /** @param {Document} document @param {PageWorld} world @param {Element} element @param {string} [role] */
 function asAim(document, world, element, role = roleOf(element) ?? 'clickable') {
   const { name, value } = describe(world, document, { element, role, id: 0 })
-  const question = ASSENTS.test(name) && questionAround(world, element)
+  const isAssent = name.length <= LONGEST_BUTTON && ASSENTS.test(name)
+  const question = isAssent ? questionAround(world, element) : ''
   return {
-    role,
+    // With its question a link would pass for one to a text.
+    role: question && /^(?:link|text)$/.test(role) ? 'button' : role,
     name: question ? `${name}: ${question}` : name,
     ...(value === undefined ? {} : { value }),
     ...(isFrame(element) ? { is_frame: /** @type {const} */ (true) } : {}),
@@ -42,7 +45,8 @@ function asAim(document, world, element, role = roleOf(element) ?? 'clickable') 
 
 /** Such a button leaves it to its dialog to say what it does. */
 const ASSENTS =
-  /^(?:ok(?:ay)?|yes|ja|sí|si|sim|oui|sì|continue|proceed|weiter|fortfahren|continuar|continuer|continua|はい|続行|네|예|계속|是|好的?|继续)(?!\p{L})/iu
+  /^(?:ok(?:ay)?|yes|ja|sí|si|sim|oui|sì|continue|proceed|weiter|fortfahren|continuar|continuer|continua|はい|続行|네|예|계속|是的?|好的?|继续)(?!\p{L})/iu
+const DIALOGS = 'dialog, [role=dialog], [role=alertdialog]'
 const LONGEST_QUESTION = 300
 
 /** @param {PageWorld} world @param {Element} element */
@@ -51,7 +55,7 @@ function questionAround(world, element) {
     if (!(node instanceof Element)) continue
     const words = clean(readableText(world, node), LONGEST_QUESTION + 1)
     if (words.length > LONGEST_QUESTION) return ''
-    if (/[?？]/.test(words)) return words
+    if (/[?？]/.test(words) || matches(node, DIALOGS)) return words
   }
   return ''
 }

@@ -206,9 +206,20 @@ test('lists what people take for a control, and what they see before all else', 
 test('tells what a button agrees to that says no more than OK', async () => {
   await page.window.main.load('http://app.localhost/bare')
   await inPage(`document.body.innerHTML = '<button>OK</button>' + '<p>Words</p>'.repeat(99) +
-    '<div><p>Delete the task?</p><button>Cancel</button> <span><button>Yes</button></span></div>'`)
-  const aimAt = async (name: string) => (await ask({ kind: 'aim', id: await idOf(name) })).on?.name
+    '<div><p>Delete the task?</p><button>Cancel</button> <span><button>Yes</button></span></div>' +
+    '<div role="dialog"><p>This erases all.</p><a href="#">Okay</a></div>'`)
+  const aim = async (name: string) => (await ask({ kind: 'aim', id: await idOf(name) })).on
+  const aimAt = async (name: string) => (await aim(name))?.name
   expect(await aimAt('OK')).toBe('OK')
   expect(await aimAt('Cancel')).toBe('Cancel')
   expect(await aimAt('Yes')).toBe('Yes: Delete the task? Cancel Yes')
+  expect(await aim('Okay')).toEqual({ role: 'button', name: 'Okay: This erases all. Okay' })
+})
+
+test('reads what components draw as it stands in the page', async () => {
+  await page.window.main.load('http://app.localhost/bare')
+  await inPage(`document.body.innerHTML = '<div style="visibility:hidden">Closed<x-a></x-a></div>' +
+      '<table><tr><td>Ann<td><x-a></x-a><td>7</table>'
+    for (const host of document.querySelectorAll('x-a')) host.attachShadow({ mode: 'open' }).innerHTML = '<b>paid</b>'`)
+  expect((await read()).text).toBe('Ann paid 7')
 })
