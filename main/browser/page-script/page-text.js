@@ -23,9 +23,15 @@ export function pageText(document, world, body) {
   const read = (node) => {
     if (node instanceof Text) return (contentOf(node) ?? '').replaceAll(/\s+/g, ' ')
     if (!(node instanceof Element) || isSecret(world, node)) return ''
-    const { display } = getComputedStyle(node)
+    const { display, visibility } = getComputedStyle(node)
     if (display === 'none') return ''
-    const words = composed.has(node) ? partsOf(node).map(read).join('') : readableText(world, node)
+    const words = composed.has(node)
+      ? partsOf(node)
+          .filter((part) => visibility === 'visible' || part instanceof Element)
+          .map(read)
+          .join('')
+      : readableText(world, node)
+    if (display === 'table-cell') return ` ${words} `
     return /^(?:inline|contents)/.test(display) ? words : `\n${words}\n`
   }
   return composed.has(body) ? read(body) : readableText(world, body)
