@@ -8,6 +8,7 @@ import { fillWhole, heldBack, writtenIn } from './fields.js'
 import { controlAt, pointOn } from './reach.js'
 import { isSecret, watchRoot, watchSecrets } from './secrets.js'
 import { pageText } from './page-text.js'
+import { readableText } from './text.js'
 
 /** @import { Box, LocateAnswer, PageRead, PageRequest, ViewportSize } from './types' */
 
@@ -107,7 +108,7 @@ function snapshot(document, world, { from = 0, maxText, maxElements, asSeen = fa
   }
   const viewport = viewportSize()
   const body = bodyOf(document)
-  const text = body ? tidy(pageText(document, world, body)) : ''
+  const text = body ? tidy(textFor(document, world, body, maxText)) : ''
   const scroller = scrollerOf(document) ?? rootElementOf(document)
   return {
     url: location.href,
@@ -123,6 +124,13 @@ function snapshot(document, world, { from = 0, maxText, maxElements, asSeen = fa
     ...listElements(document, world, viewport, { maxElements, asSeen }),
   }
 }
+
+/**
+ * Whoever wants none only hears whether there is any: so a page is watched every second while the person works in it.
+ * @param {Document} document @param {PageWorld} world @param {Element} body @param {number} most
+ */
+const textFor = (document, world, body, most) =>
+  most > 0 ? pageText(document, world, body) : readableText(world, body)
 
 /** No blank lines, and no runs of spaces. @param {string} text */
 const tidy = (text) =>
