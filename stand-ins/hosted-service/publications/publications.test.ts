@@ -12,6 +12,7 @@ import { testFolder } from '../../../local-server/testing/coding'
 import { openAccounts } from '../accounts'
 import { openTokens } from '../tokens'
 import { publicationRoutes } from './owner-routes'
+import { readAccess } from './publication'
 import { openPublications } from './store'
 import { visitorRoutes } from './visitor-routes'
 
@@ -372,4 +373,21 @@ test('visits are counted, and their time only where that is wanted', async () =>
   const counted = await server.json('GET', `/publish/stats${query}`)
   expect(counted).toMatchObject({ total_views: 2, tracking: false })
   expect(counted.analytics).toBeUndefined()
+})
+
+test('a link never leads to what somebody else shares', async () => {
+  const accounts = await openAccounts(null)
+  const publications = await openPublications(testFolder())
+  const share = (person: string, artifact: string) => {
+    const owner = accounts.get(person)
+    if (!owner) throw new Error(`${person} is gone`)
+    const look = { type: 'page', ext: '.html', display: '', primary: 'a.html' }
+    const page = { artifact, title: 'Prices', entry: 'a.html', look, access: readAccess({}) }
+    return publications.publish(owner, page, [])
+  }
+  const first = await share('mira', 'one')
+  await publications.takeDown(first)
+  const names = await Promise.all([share('aino', 'two'), share('jonas', 'three')])
+  expect(new Set([first, ...names].map(({ slug }) => slug)).size).toBe(3)
+  expect((await share('mira', 'one')).slug).toBe(first.slug)
 })

@@ -7,7 +7,7 @@ import { packImages, unpackImages } from '../../../local-server/comments/images'
 import { openDiscussions, takesPart } from '../../../local-server/comments/threads'
 import type { Thread, Threads } from '../../../local-server/comments/threads'
 import { freeName, inside, orIfMissing, writeWhole } from '../../../node/files'
-import { openCollection } from '../../../node/collection'
+import { type Item, openCollection } from '../../../node/collection'
 import { slugOf } from '../../../local-server/store/projects'
 import type { Account } from '../accounts'
 import { isKnownReader, isStillLetIn } from './publication'
@@ -47,9 +47,17 @@ export interface Publications {
   readonly forgetVisits: (publication: Publication) => Promise<unknown>
 }
 
+/** The last part of an address stays with what was shared there: its readers still have the link. */
+interface Address extends Item {
+  readonly slug: string
+  readonly owner: string
+  readonly artifact: string
+}
+
 export async function openPublications(folder: string | null): Promise<Publications> {
   const root = join(folder ?? (await mkdtemp(join(tmpdir(), 'brisel-pages-'))), 'pages')
   const publications = openCollection<Publication>(root, 'publications')
+  const addresses = openCollection<Address>(root, 'addresses')
   const visits = openCollection<Visit>(root, 'visits')
   const discussions = openDiscussions(openCollection(root, 'threads'), openCollection(root, 'read'))
   const homeOf = ({ id }: Publication) => join(root, 'files', id)
@@ -71,7 +79,9 @@ export async function openPublications(folder: string | null): Promise<Publicati
       const hash = createHash('md5')
       for (const { path, content } of files) hash.update(path).update(content)
       const md5 = hash.digest('hex')
-      const taken = publications.all().map(({ slug }) => slug)
+      const taken = [...publications.all(), ...addresses.all()]
+        .filter((one) => one.owner !== owner.id || one.artifact !== page.artifact)
+        .map(({ slug }) => slug)
       const publication: Publication = {
         id: randomUUID(),
         owner: owner.id,
@@ -83,6 +93,8 @@ export async function openPublications(folder: string | null): Promise<Publicati
         ...page,
         current: md5,
       }
+      const { slug, artifact } = publication
+      await addresses.put({ id: slug, slug, owner: owner.id, artifact })
       for (const { path, content } of files) {
         const file = await inside(join(homeOf(publication), md5), path)
         if (file) await writeWhole(file, content)
