@@ -54,7 +54,11 @@ function guarded(command: Command, isWhole: boolean): Startable {
 }
 
 function onWindows(command: Command, cwd: string): Startable {
-  if (typeof command === 'string') return shellLine(command)
+  if (typeof command === 'string') {
+    // Its shell would leave out all lines but the first, and call that a success.
+    if (command.trim().includes('\n')) throw new Error('cmd.exe takes one line. Join them with &&.')
+    return shellLine(command)
+  }
   const [name = '', ...args] = command
   const path = findProgram(name, cwd)
   // By its name alone, it would be looked for in the working folder.

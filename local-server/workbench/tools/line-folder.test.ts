@@ -25,6 +25,7 @@ it.each([
   ['cd /home/me/shop && sed -i s/a/b/ a.js', true],
   ['git status; (cd "/home/me/shop/src" && npm run fix)', true],
   ['cd /home/me/.app/copies/shop/src && npm test', false],
+  ['cd /d "/home/me/shop" && npm run fix', true],
   ['cat /home/me/shop/a.js', false],
   ['cd /tmp && ls', false],
 ])('%j leads to the person’s folder: %s', (line, leads) => {

@@ -3,8 +3,10 @@ import { leadsInside } from '../../../node/files'
 import type { Session } from '../records'
 
 const PLACE = String.raw`("[^"]*"|'[^']*'|[^\s;&|()]+)`
-const GOES_FIRST = new RegExp(String.raw`^\s*cd\s+${PLACE}\s*&&\s*`)
-const GOES = new RegExp(String.raw`(?:^|[;&|(\n])\s*(?:cd|pushd)\s+${PLACE}`, 'g')
+/** Only so does Windows' shell go to another drive. */
+const TO_DRIVE = String.raw`(?:\s+/d)?`
+const GOES_FIRST = new RegExp(String.raw`^\s*cd${TO_DRIVE}\s+${PLACE}\s*&&\s*`)
+const GOES = new RegExp(String.raw`(?:^|[;&|(\n])\s*(?:cd|pushd)${TO_DRIVE}\s+${PLACE}`, 'g')
 
 const bare = (word = '') => word.replaceAll(/^(["'])(.*)\1$/g, '$2')
 

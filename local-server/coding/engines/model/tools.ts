@@ -25,6 +25,9 @@ const missing = (name: string): Done => ({
   text: `${name} is missing. The arguments must be one whole JSON object. Nothing was done.`,
 })
 
+/** Models write for bash where nobody tells them otherwise. */
+const COMMAND = process.platform === 'win32' ? 'a line of Windows’ cmd.exe' : 'a shell command'
+
 export const TOOLS: readonly CodingTool[] = [
   {
     name: 'list',
@@ -63,8 +66,7 @@ export const TOOLS: readonly CodingTool[] = [
   },
   {
     name: 'run',
-    description:
-      'Runs a shell command in the project, such as its tests. It has no keyboard, and two minutes if you give it no more. What it leaves in the background ends with it.',
+    description: `Runs ${COMMAND} in the project, such as its tests. It has no keyboard, and two minutes if you give it no more. What it leaves in the background ends with it.`,
     parameters: schema({ command: TEXT, minutes: { type: 'integer' } }, ['command']),
     isLook: false,
     use: (bench, args) => bench.run(asText(args.command), Number(args.minutes) || 0),
