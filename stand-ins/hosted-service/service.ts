@@ -38,7 +38,7 @@ export async function createHostedService({
   const trial = openTrial()
   const accounts = await openAccounts(folder, ({ email }) => trial.wishes().left.includes(email))
   const tokens = openTokens(folder ? await keptKey(folder) : undefined)
-  const publications = await openPublications(folder)
+  const publications = await openPublications(folder, accounts)
   const routes = [
     ...trial.routes,
     ...identityRoutes(accounts, tokens, trial),

@@ -96,7 +96,8 @@ export function webDeployment(deployment: Deployment): Answer {
     }
     const document = await readSharedDocument(
       deployment.publications,
-      account,
+      deployment.accounts,
+      account.id,
       { method, path },
       async (owner) => {
         // What their server does by itself is done in the name of whoever came in last.

@@ -20,7 +20,7 @@ import { visitorRoutes } from './visitor-routes'
 async function startService(root: string) {
   const accounts = await openAccounts(null)
   const tokens = openTokens()
-  const publications = await openPublications(root)
+  const publications = await openPublications(root, accounts)
   const routes = [
     ...publicationRoutes(accounts, tokens, publications),
     ...visitorRoutes(accounts, publications),
@@ -377,7 +377,7 @@ test('visits are counted, and their time only where that is wanted', async () =>
 
 test('a link never leads to what somebody else shares', async () => {
   const accounts = await openAccounts(null)
-  const publications = await openPublications(testFolder())
+  const publications = await openPublications(testFolder(), accounts)
   const share = (person: string, artifact: string) => {
     const owner = accounts.get(person)
     if (!owner) throw new Error(`${person} is gone`)

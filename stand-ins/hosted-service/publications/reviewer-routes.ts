@@ -5,7 +5,7 @@ import { isFile } from '../../../node/files'
 import { json, notFound, refuse } from '../../../node/http/replies'
 import { route } from '../../../node/http/router'
 import type { Route } from '../../../node/http/router'
-import type { Account } from '../accounts'
+import type { Account, Accounts } from '../accounts'
 import type { Reply } from '../../../node/http/replies'
 import { asRecord } from '../../../shared/json'
 import { isMeantFor, REVIEWER } from './publication'
@@ -40,17 +40,23 @@ const READ_BY_COLLEAGUES = ['', '/events', '/export']
 /** Reads a colleague's document where its owner writes it. Null for any other request. */
 export async function readSharedDocument(
   publications: Publications,
-  account: Account,
+  accounts: Accounts,
+  reader: string,
   { method, path }: { readonly method: string; readonly path: string },
   askOwner: (owner: string) => Promise<Reply>,
 ): Promise<Reply | null> {
   const [, id, part = ''] = NAMES_DOCUMENT.exec(path) ?? []
-  const publication = sharedWith(publications, account, id)
+  // They may leave the company while they follow it.
+  const shared = () => {
+    const account = accounts.get(reader)
+    return account && sharedWith(publications, account, id)
+  }
+  const publication = shared()
   if (!publication) return null
   if (method !== 'GET' || !READ_BY_COLLEAGUES.includes(part)) return NOT_YOURS
   const reply = await askOwner(publication.owner)
   if (reply.kind === 'events') {
-    return whileAllowed(reply, () => sharedWith(publications, account, id) !== undefined)
+    return whileAllowed(reply, () => shared() !== undefined)
   }
   if (part !== '' || reply.kind !== 'json' || reply.status !== 200) return reply
   const { doc, capabilities, card } = asRecord(reply.body)

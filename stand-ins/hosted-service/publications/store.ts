@@ -9,7 +9,7 @@ import type { Thread, Threads } from '../../../local-server/comments/threads'
 import { freeName, inside, orIfMissing, writeWhole } from '../../../node/files'
 import { type Item, openCollection } from '../../../node/collection'
 import { slugOf } from '../../../local-server/store/projects'
-import type { Account } from '../accounts'
+import type { Account, Accounts } from '../accounts'
 import { isKnownReader, isStillLetIn } from './publication'
 import type { Publication } from './publication'
 import type { Visit } from './visits'
@@ -54,7 +54,10 @@ interface Address extends Item {
   readonly artifact: string
 }
 
-export async function openPublications(folder: string | null): Promise<Publications> {
+export async function openPublications(
+  folder: string | null,
+  accounts: Pick<Accounts, 'get'>,
+): Promise<Publications> {
   const root = join(folder ?? (await mkdtemp(join(tmpdir(), 'brisel-pages-'))), 'pages')
   const publications = openCollection<Publication>(root, 'publications')
   const addresses = openCollection<Address>(root, 'addresses')
@@ -119,8 +122,9 @@ export async function openPublications(folder: string | null): Promise<Publicati
       const isMeant = (one: Thread) => {
         const now = publications.get(publication.id)
         if (!reader) return true
-        if (!now || !isStillLetIn(now, reader)) return false
-        return isKnownReader(now, reader) || takesPart(reader.id, one)
+        const account = accounts.get(reader.id)
+        if (!now || !account || !isStillLetIn(now, account)) return false
+        return isKnownReader(now, account) || takesPart(account.id, one)
       }
       return discussions.of(publication.id, isMeant)
     },

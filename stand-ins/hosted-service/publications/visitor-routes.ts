@@ -34,17 +34,18 @@ const NOBODY: Known = { account: '', passwords: new Map() }
 export function visitorRoutes(accounts: Accounts, publications: Publications) {
   const browsers = new Map<string, Known>()
   /** A frame has no cookie: its address says that somebody was let in. */
-  const tickets = new Map<string, { readonly slug: string; readonly visitor: Visitor }>()
+  const tickets = new Map<string, { readonly slug: string; readonly browser: string }>()
 
   const browserOf = ({ headers }: Call) =>
     new RegExp(`(?:^|; )${COOKIE}=([\\w-]+)`).exec(headers.cookie ?? '')?.[1] ?? ''
-  const visitorOf = (call: Call): Visitor => {
-    const known = browsers.get(browserOf(call)) ?? NOBODY
+  const visitorIn = (browser: string, slug: string): Visitor => {
+    const known = browsers.get(browser) ?? NOBODY
     return {
       account: accounts.get(known.account) ?? null,
-      password: known.passwords.get(call.params.slug ?? '') ?? '',
+      password: known.passwords.get(slug) ?? '',
     }
   }
+  const visitorOf = (call: Call) => visitorIn(browserOf(call), call.params.slug ?? '')
   const pageOf = ({ params: { slug = '' } }: Call) => publications.bySlug(slug)
   const letIn = (call: Call) => {
     const publication = pageOf(call)
@@ -57,11 +58,11 @@ export function visitorRoutes(accounts: Accounts, publications: Publications) {
     if (how === 'password') return html(passwordPage(isWrong))
     return html(how === 'refused' && account ? refusedPage(account) : whoPage(accounts.list()))
   }
-  const open = (publication: Publication, visitor: Visitor) => {
+  const open = (publication: Publication, browser: string, { account }: Visitor) => {
     const ticket = randomBytes(18).toString('base64url')
-    tickets.set(ticket, { slug: publication.slug, visitor })
+    tickets.set(ticket, { slug: publication.slug, browser })
     const frame = `/page-files/${ticket}/${encodeURIComponent(publication.entry)}`
-    return html(visitorPage(publication, visitor.account, frame))
+    return html(visitorPage(publication, account, frame))
   }
 
   const answer = (call: Call) => {
@@ -70,7 +71,9 @@ export function visitorRoutes(accounts: Accounts, publications: Publications) {
     const visitor = visitorOf(call)
     if (call.query.has('who')) return html(whoPage(accounts.list()))
     const how = admission(publication, visitor)
-    return how === 'open' ? open(publication, visitor) : gate(how, visitor, call.query.has('wrong'))
+    return how === 'open'
+      ? open(publication, browserOf(call), visitor)
+      : gate(how, visitor, call.query.has('wrong'))
   }
 
   return [
@@ -93,9 +96,9 @@ export function visitorRoutes(accounts: Accounts, publications: Publications) {
     }),
     route('GET /page-files/{ticket}/{path*}', async ({ params, query }) => {
       const { ticket = '', path = '' } = params
-      const { slug = '', visitor } = tickets.get(ticket) ?? {}
+      const { slug = '', browser = '' } = tickets.get(ticket) ?? {}
       const publication = publications.bySlug(slug)
-      const isLetIn = publication && visitor && admission(publication, visitor) === 'open'
+      const isLetIn = publication && admission(publication, visitorIn(browser, slug)) === 'open'
       const file = isLetIn ? await publications.file(publication, path) : null
       if (!file || !(await isFile(file))) return notFound('This file')
       if (!/\.html?$/i.test(file)) {
