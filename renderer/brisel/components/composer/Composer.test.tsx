@@ -122,6 +122,20 @@ test('what is written while a message is on its way stays', async () => {
   expect(field().value).toBe('and second')
 })
 
+test('in a task, Enter on the next message sends it after the one that is leaving', async () => {
+  const { onSend } = open({ taskId: 'one' })
+  let arrive = () => {}
+  onSend.mockReturnValueOnce(new Promise<void>((resolve) => (arrive = resolve)))
+  await userEvent.type(field(), 'First{Enter}{Enter} and second{Enter} third')
+  expect(onSend).toHaveBeenCalledOnce()
+  arrive()
+  await waitFor(() => expect(field().value).toBe('third'))
+  expect(onSend.mock.calls).toEqual([
+    ['First', {}],
+    ['and second', {}],
+  ])
+})
+
 test('each task has its own text, error and output', async () => {
   const { onSend, change } = open({ taskId: 'one' })
   await userEvent.click(screen.getByRole('button', { name: 'Add context' }))

@@ -241,24 +241,32 @@ function useSending(props: ComposerProps, { draftKey, text, setText }: Draft) {
   const [isBusy, setIsBusy] = useDraftState(draftKey, false)
   const [error, setError] = useDraftState(`${draftKey}\n${questionId}`, '')
   const [output, setOutput] = useDraftState<ComposerOutput | null>(draftKey, null)
-  const underWay = useRef(new Set<string>())
+  /** The drafts that are leaving, each with the text that Enter was pressed on meanwhile. */
+  const underWay = useRef(new Map<string, string>())
   const isSendable = (value: string): boolean =>
     props.canSend ? props.canSend(value) : value.trim() !== ''
 
   /** A new task may get its id meanwhile, and its draft another key. */
-  const isUnderWay = () => [...underWay.current].some((key) => keyNow(key) === keyNow(draftKey))
+  const leaving = () => [...underWay.current.keys()].find((key) => keyNow(key) === keyNow(draftKey))
 
-  const send = async (value: string): Promise<void> => {
-    if (!isSendable(value) || isUnderWay()) return
-    underWay.current.add(draftKey)
+  const send = async (value: string, as = output): Promise<void> => {
+    if (!isSendable(value)) return
+    const before = leaving()
+    if (before !== undefined) {
+      underWay.current.set(before, value)
+      return
+    }
+    underWay.current.set(draftKey, '')
     saveComposerDrafts()
     setIsBusy(true)
+    let next = ''
     try {
-      const sent = await props.onSend(value.trim(), output ? { output } : {})
+      const sent = await props.onSend(value.trim(), as ? { output: as } : {})
       if (sent !== KEEP_TEXT) {
         // Drawn at once: the next key would otherwise fall into the old text, and bring it back.
         flushSync(() => setText((now) => restAfter(value, now)))
         setOutput(null)
+        next = restAfter(value, underWay.current.get(draftKey) ?? '')
       }
       setError('')
     } catch (failure) {
@@ -267,6 +275,8 @@ function useSending(props: ComposerProps, { draftKey, text, setText }: Draft) {
       underWay.current.delete(draftKey)
       setIsBusy(false)
     }
+    // Without a task, it would begin another one.
+    if (props.taskId !== undefined && next !== '') await send(next, null)
   }
   return { send, canSend: isSendable(text), isBusy, error, setError, output, setOutput }
 }
