@@ -2,6 +2,7 @@ import { createStore } from '../../../lib/store'
 import { isRunnableProject, type ProjectRecord } from '../../lib/projects'
 import type { TaskRecord } from '../../lib/turn/types'
 import type { ListStatus } from './list-status'
+import { selection } from './selection'
 
 export const projects = createStore<readonly ProjectRecord[]>([])
 export const projectsStatus = createStore<ListStatus>('loading')
@@ -30,8 +31,8 @@ export function setProjects(next: readonly ProjectRecord[]): void {
     selected?.id ? id === selected.id : name === selected?.name,
   )
   if (fresh) selectedProject.set(fresh)
-  // Its owner has taken it back.
-  else if (selected?.shared) selectedProject.set(null)
+  // It is gone. Whoever still writes on its own page stays there, unless its owner has taken it back.
+  else if (selected?.shared || selection.get().route !== 'projects') selectedProject.set(null)
 }
 
 type Placed = Pick<TaskRecord, 'projectName' | 'projectId' | 'projectPath'>
