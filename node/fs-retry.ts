@@ -27,6 +27,13 @@ export const isDiskFull = (error: unknown): boolean => errorCode(error) === 'ENO
 /** For the person, wherever that ends something. */
 export const NO_ROOM = 'There is no room left on this machine’s disk.'
 
+/** Windows lets nobody replace or delete what Word has open, for one. */
+export const isHeld = (error: unknown): boolean =>
+  process.platform === 'win32' && isTransientLockError(error)
+
+export const HELD =
+  'Windows won’t let this file be changed. If it is open in another program, close it there and try again.'
+
 /** Many systems protect a disk that has faults. Where a folder is to be made, the runtime says that it is missing. */
 export const isWriteProtected = (error: unknown): boolean =>
   errorCode(error) === 'EROFS' ||

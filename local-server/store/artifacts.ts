@@ -402,8 +402,9 @@ export function openArtifacts(
     remove: (given) =>
       inTurnOf(given, async (artifact) => {
         if (!artifact) return
-        await collection.remove(({ id }) => id === artifact.id)
+        // Where a program has a file of it open, this can fail, and is to be tried again.
         await rm(artifact.folder, { recursive: true, force: true })
+        await collection.remove(({ id }) => id === artifact.id)
         await dropHistory(artifact)
       }),
     async forget(project) {

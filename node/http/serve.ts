@@ -1,6 +1,6 @@
 import { createServer } from 'node:http'
 import type { IncomingMessage, Server } from 'node:http'
-import { isDiskFull, isWriteProtected, NO_ROOM } from '../fs-retry'
+import { HELD, isDiskFull, isHeld, isWriteProtected, NO_ROOM } from '../fs-retry'
 import { BadBody, readBytes, readJson } from './calls'
 import type { Call } from './calls'
 import { refuse } from './replies'
@@ -30,6 +30,7 @@ async function replyTo(request: IncomingMessage, answer: Answer): Promise<Reply>
     if (error instanceof BadBody) return refuse(error.status, error.message)
     console.error(`${request.method} ${url.pathname} failed:`, error)
     if (isDiskFull(error)) return refuse(507, NO_ROOM)
+    if (isHeld(error)) return refuse(423, HELD)
     if (isWriteProtected(error))
       return refuse(507, 'Nothing can be written to this machine’s disk. Is it write-protected?')
     return refuse(500, 'The server could not finish this request. Its log says why.')

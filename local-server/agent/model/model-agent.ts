@@ -1,3 +1,4 @@
+import { HELD, isHeld } from '../../../node/fs-retry'
 import { setTimeout as wait } from 'node:timers/promises'
 import { asRecord, asText, type JsonRecord, parseJson } from '../../../shared/json'
 import type { Agent, Outcome, Stage, ToolCall, ToolRun } from '../agent'
@@ -222,7 +223,9 @@ async function runCall(
   const answer: ToolAnswer = tool
     ? await tool.run(args, step).catch((error: unknown) => {
         console.error(`The tool ${tool.name} failed:`, error)
-        return { text: 'This failed on the person’s machine, and nothing was done.', ok: false }
+        const reason = isHeld(error) ? ` ${HELD}` : ''
+        const text = `This failed on the person’s machine, and nothing was done.${reason}`
+        return { text, ok: false }
       })
     : missing
   const { text: told, ok, shown = told, images } = answer
