@@ -1,6 +1,6 @@
-import { HELD, isHeld } from '../../../node/fs-retry'
 import { setTimeout as wait } from 'node:timers/promises'
 import { asRecord, asText, type JsonRecord, parseJson } from '../../../shared/json'
+import { HELD, isHeld } from '../../../node/fs-retry'
 import type { Agent, Outcome, Stage, ToolCall, ToolRun } from '../agent'
 import { done, failed } from '../agent'
 import { noticeIn } from '../texts/texts'
