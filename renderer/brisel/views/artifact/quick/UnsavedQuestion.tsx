@@ -51,7 +51,9 @@ export function UnsavedQuestion({ onSend, onCancel }: UnsavedQuestionProps) {
           variant="primary"
           size="sm"
           busy={isSaving}
-          ref={(button: HTMLElement | null) => button?.focus()}
+          // Once: whoever goes back to the page writes on there, with the question open.
+          // oxlint-disable-next-line jsx-a11y/no-autofocus
+          autoFocus
           onClick={() => void save()}
         >
           {t('quickEdit.unsavedConfirm.save')}
