@@ -125,6 +125,33 @@ test('a page is rewritten by hand and by asking, compared, taken back, exported 
   })
 })
 
+const SHOP = `<!doctype html><p>Old</p><button style="position:fixed;inset:20% 0 0">Buy <b>now</b></button>`
+
+test('who writes in a page writes on while the agent changes it', async () => {
+  const { address } = await startEditingModel()
+  await journey('writing on', { isSetUp: true, ownModel: address }, async (app) => {
+    await makePage(app, SHOP)
+    await app.click('Live edit')
+    await app.see('Click any text to edit it')
+    await ask(app, 'Say New instead of Old')
+    await app.click('.artifact-html-edit-iframe')
+    await app.press('End')
+    const words = ' or come back on Sunday, when all of it is fresh'
+    for (const letter of words) {
+      await app.press(letter === ' ' ? 'Space' : letter)
+      await wait(50)
+    }
+    await app.see('Draft · Revision 2')
+    // The page makes way for the agent's in a pause, and the caret is where it was.
+    await wait(3000)
+    await app.press('!')
+    await app.see('Was: Buy now')
+    await app.press('Control+s')
+    const both = SHOP.replace('Old', 'New').replace('now', `now${words}!`)
+    await expect.poll(() => sourceOf(app)).toBe(both)
+  })
+})
+
 /** For how long the agent was kept waiting for each check of its page. */
 const WATCH_CHECKS = `(() => {
   const { fetch } = window

@@ -5,6 +5,7 @@
 import { escapeHtml } from '../../../shared/escape-html'
 import { isRecord } from '../../../shared/json'
 import type { ViewRecord } from '../../../shared/preview-view'
+import { caretIn, putCaret } from './caret'
 import { recordView } from './recorder'
 import { replayView } from './replay'
 import { keepStorage } from './storage'
@@ -63,6 +64,12 @@ function finish(): void {
   tell('selection', { elementId: null, label: null })
 }
 
+function caretToEnd(block: HTMLElement): void {
+  block.focus({ preventScroll: true })
+  getSelection()?.selectAllChildren(block)
+  getSelection()?.collapseToEnd()
+}
+
 function activate(block: HTMLElement, placesCaret: boolean): void {
   if (block === active) return
   finish()
@@ -71,16 +78,20 @@ function activate(block: HTMLElement, placesCaret: boolean): void {
   block.setAttribute('contenteditable', 'true')
   block.setAttribute('spellcheck', 'true')
   block.setAttribute(SELECTED, '')
-  if (placesCaret) {
-    block.focus({ preventScroll: true })
-    getSelection()?.selectAllChildren(block)
-    getSelection()?.collapseToEnd()
-  }
+  if (placesCaret) caretToEnd(block)
   tell('selection', { elementId: idOf(block), label: labelOf(block) })
 }
 
 const tellChange = (): void => {
   if (active) tell('change', { elementId: idOf(active), html: active.innerHTML })
+}
+
+/** Goes on where somebody wrote in the page before this one. */
+function goOn(id: unknown, at: unknown): void {
+  const block = blocks().find((one) => idOf(one) === id)
+  if (!block || mode !== 'edit') return
+  activate(block, true)
+  putCaret(block, Number(at))
 }
 
 function setMode(wanted: unknown): void {
@@ -116,6 +127,8 @@ for (const type of ['click', 'auxclick', 'submit']) {
     if (!isHeld(event)) return
     event.preventDefault()
     event.stopImmediatePropagation()
+    // A press beside the words of a button sets no caret.
+    if (active && caretIn(active) === null) caretToEnd(active)
   }
   addEventListener(type, hold, true)
 }
@@ -165,6 +178,10 @@ addEventListener(
     } else if (key === 'Enter') {
       event.preventDefault()
       insertLineBreak()
+    } else if (key === ' ' && active.matches('button, summary')) {
+      // There it presses them, and would not be written.
+      event.preventDefault()
+      document.execCommand('insertText', false, key)
     }
   },
   true,
@@ -186,6 +203,10 @@ function listen(): void {
     tellChange()
   }
   document.addEventListener('input', hearInput, true)
+  document.addEventListener('selectionchange', () => {
+    const at = active && caretIn(active)
+    if (active && at !== null) tell('caret', { elementId: idOf(active), at })
+  })
   const paste = (event: ClipboardEvent) => {
     if (!isInActive(event)) return
     event.preventDefault()
@@ -234,6 +255,7 @@ function begin(): void {
     if (data['type'] === 'mode') setMode(data['mode'])
     if (data['type'] === 'view') void showView(data['view'])
     if (data['type'] === 'saved') keepText()
+    if (data['type'] === 'go-on') goOn(data['elementId'], data['at'])
     if (data['type'] === 'finish') {
       active?.blur()
       finish()

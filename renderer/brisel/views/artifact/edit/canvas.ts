@@ -5,6 +5,7 @@
 import { isRecord, type JsonRecord, textOf } from '../../../../../shared/json'
 import type { ViewRecord } from '../../../../../shared/preview-view'
 import { sharedTranslator } from '../../../../lib/i18n'
+import { pause } from '../../../../lib/pause'
 import { changerOf, createStore, type Store } from '../../../../lib/store'
 import { pageWork } from '../../../components/artifact/page-work'
 import { mergeSource } from '../../../lib/artifacts/merge-source'
@@ -17,7 +18,7 @@ import {
   type EditedSource,
 } from '../../../lib/artifacts/html-visual-editor-document'
 import { parseViewRecord } from '../../../lib/artifacts/view-record'
-import { recordChange, survivingChanges, type BlockChange } from './block-changes'
+import { recordChange, sameBlock, survivingChanges, type BlockChange } from './block-changes'
 
 export type CanvasMode = 'edit' | 'navigate'
 
@@ -60,6 +61,8 @@ export interface Canvas {
 const FROM_PAGE = 'brisel-artifact-visual-editor'
 const TO_PAGE = 'brisel-artifact-visual-editor-parent'
 const SYNC_WITHIN_MS = 12_000
+/** Whoever has written nothing for so long is no longer in the middle of a word. */
+const REST_MS = 900
 
 const EMPTY: CanvasState = {
   page: null,
@@ -70,6 +73,12 @@ const EMPTY: CanvasState = {
   changes: [],
   error: '',
   syncing: null,
+}
+
+interface Caret {
+  readonly elementId: string
+  /** Letters before it. */
+  readonly at: number
 }
 
 export function createCanvas(owner: CanvasOwner): Canvas {
@@ -89,6 +98,10 @@ export function createCanvas(owner: CanvasOwner): Canvas {
   /** A document is led to a place once. */
   let hasLed = false
   let syncTimer: ReturnType<typeof setTimeout> | undefined
+  let wroteAt = 0
+  let caret: Caret | null = null
+  /** Where somebody wrote in the document before, and goes on in this one. */
+  let goesOnAt: Caret | null = null
 
   const post = (message: JsonRecord) =>
     // An inline page has no origin that could be named here.
@@ -113,6 +126,9 @@ export function createCanvas(owner: CanvasOwner): Canvas {
       owner.onView(null)
     }
     const token = crypto.randomUUID()
+    // No page is taken from under the hands of somebody who writes in it.
+    while (Date.now() - wroteAt < REST_MS) await pause(REST_MS - (Date.now() - wroteAt))
+    if (mine !== builds) return
     const { content: before } = source
     const script = await loadEditorScript()
     const made = await pageWork('prepareEditableDocument', text, { baseUrl: '', token, script })
@@ -123,6 +139,10 @@ export function createCanvas(owner: CanvasOwner): Canvas {
     const next = { content: text, elements: made.elements }
     const changes = survivingChanges(state.get().changes, source, next)
     if (ownView && !nextView) nextView = { view: ownView, from: 'own' }
+    const writesAt = frame && document.activeElement === frame ? caret : null
+    const elementId = writesAt && sameBlock(writesAt.elementId, source, next)
+    goesOnAt = writesAt && elementId ? { ...writesAt, elementId } : null
+    caret = null
     source = next
     built = text
     chosen = null
@@ -164,6 +184,13 @@ export function createCanvas(owner: CanvasOwner): Canvas {
     frame.focus()
   }
 
+  function goOn(): void {
+    if (!goesOnAt || state.get().syncing) return
+    frame?.focus()
+    post({ type: 'go-on', ...goesOnAt })
+    goesOnAt = null
+  }
+
   function hear({ type, ...message }: JsonRecord): void {
     const id = textOf(message['elementId'])
     switch (type) {
@@ -171,11 +198,17 @@ export function createCanvas(owner: CanvasOwner): Canvas {
         takeKeysAgain()
         set({ isReady: true, blockCount: Number(message['editableCount']) || 0 })
         post({ type: 'mode', mode: state.get().mode })
-        return lead()
+        lead()
+        return goOn()
+      case 'caret':
+        caret = { elementId: id, at: Number(message['at']) || 0 }
+        return
       case 'selection':
         chosen = id ? { id, source } : null
+        if (!id) caret = null
         return set({ selected: id ? { id, label: textOf(message['label']) } : null })
       case 'change':
+        wroteAt = Date.now()
         try {
           take(id, replaceBlock(source, id, textOf(message['html'])))
         } catch (error) {
@@ -198,6 +231,7 @@ export function createCanvas(owner: CanvasOwner): Canvas {
         clearTimeout(syncTimer)
         set({ syncing: null })
         if (message['status'] === 'mismatch') void build(owned, false).catch(fail)
+        else goOn()
     }
   }
 
@@ -240,6 +274,7 @@ export function createCanvas(owner: CanvasOwner): Canvas {
       }
       const { content } = restoreBlock(source, change.id, change.before)
       handOver(content)
+      wroteAt = 0
       void build(owned).catch(fail)
     },
     settle() {
