@@ -101,8 +101,10 @@ export const conversationRoutes = (stores: Stores, turns: Turns) => {
 /** Deletes a task with what was attached to it. What it made stays in its project. */
 export async function removeTask(stores: Stores, turns: Turns, id: string): Promise<boolean> {
   await turns.stop(id)
-  if (!(await stores.conversations.remove(id))) return false
+  if (!stores.conversations.get(id)) return false
+  // Where a program has one of them open, this can fail, and is to be tried again.
   await stores.attachments.removeAll(id)
+  await stores.conversations.remove(id)
   await stores.pins.remove((pin) => pin.item_id === id)
   void closeTaskBrowser(stores.browserBridge, id)
   return true
