@@ -55,7 +55,9 @@ function patienceFor(isTest: boolean, minutes: number) {
 }
 
 /** Who starts a server like this would tell the person where it is. */
-const leavesSomething = (line: string) => commandsIn(line).some(({ end }) => end === '&')
+const leavesSomething = (line: string) =>
+  // There it only stands between two commands.
+  process.platform !== 'win32' && commandsIn(line).some(({ end }) => end === '&')
 const LEFT = ' What ran in the background has ended with it, and serves nobody.'
 
 async function runLine(turn: Turn, given: string, minutes: number): Promise<Done> {

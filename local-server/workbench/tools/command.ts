@@ -53,10 +53,22 @@ function guarded(command: Command, isWhole: boolean): Startable {
   return { file: '/bin/sh', args: ['-c', GUARDED, 'sh', ...words], options: {} }
 }
 
+const LEAVES_RUNNING = /(?:^|[&|(])\s*start\s(?!.*\/wait\b)/i
+
+function checkForWindows(line: string) {
+  // Its shell would leave out all lines but the first, and call that a success.
+  if (line.trim().includes('\n')) throw new Error('cmd.exe takes one line. Join them with &&.')
+  // Once its parent has gone nobody can find it, and no folder that it runs in can be deleted.
+  if (LEAVES_RUNNING.test(line)) {
+    throw new Error(
+      'start would leave a program running for good. Write a script that also ends it.',
+    )
+  }
+}
+
 function onWindows(command: Command, cwd: string): Startable {
   if (typeof command === 'string') {
-    // Its shell would leave out all lines but the first, and call that a success.
-    if (command.trim().includes('\n')) throw new Error('cmd.exe takes one line. Join them with &&.')
+    checkForWindows(command)
     return shellLine(command)
   }
   const [name = '', ...args] = command
