@@ -60,6 +60,10 @@ test('a skill reaches the colleagues that are meant, and nobody else', async () 
   expect(await aino.list()).toEqual([])
   await mira.json('POST', '/skills', { label: 'Oats', declarative: 'Soak them', shared: true })
   expect(await aino.list()).toEqual(['Oats: org'])
+
+  // Only admins decide what works in everybody's tasks.
+  await aino.json('POST', '/skills', { label: 'Spelt', declarative: 'Sift it', shared: true })
+  expect(await mira.list()).not.toContain('Spelt: org')
 })
 
 test('of two colleagues’ skills with one name, one is offered', async () => {

@@ -3,8 +3,8 @@ import { asRecord, isRecord, textsOf } from '../../shared/json'
 import { openCollection } from '../../node/collection'
 import type { Collection, Item } from '../../node/collection'
 import type { SharedSkills } from '../../local-server/store/skills'
-import type { Accounts } from './accounts'
-import { isColleague, teamsOf } from './directory'
+import type { Account, Accounts } from './accounts'
+import { isAdmin, isColleague, teamsOf } from './directory'
 
 /** What the people of each organisation let each other use. Who left takes theirs along. */
 export function openColleagueSkills(folder: string, accounts: Accounts) {
@@ -25,11 +25,12 @@ export function openColleagueSkills(folder: string, accounts: Accounts) {
       return typeof id === 'string' ? accounts.get(id) : undefined
     }
     /** By which way a skill reaches this person, if any. */
-    const sectionOf = ({ access }: Item) => {
+    const sectionOf = ({ access }: Item, author: Account) => {
       const reader = accounts.get(person)
       if (!reader || !isRecord(access)) return null
       const teams = textsOf(access.allowedTeamIds)
-      if (access.orgAllowed === true) return 'org'
+      // It would work in everybody's tasks.
+      if (access.orgAllowed === true && isAdmin(author)) return 'org'
       if (teamsOf(reader, organization).some((team) => teams.includes(team))) return 'team'
       return textsOf(access.allowedUserIds).includes(person) ? 'shared_with_me' : null
     }
@@ -37,9 +38,9 @@ export function openColleagueSkills(folder: string, accounts: Accounts) {
       reach: () =>
         shared.all().flatMap((skill) => {
           const author = ownerOf(skill)
-          const section = sectionOf(skill)
           const isOther = author && author.id !== person && isColleague(author, organization)
-          return isOther && section ? [{ ...skill, id: String(skill.label), section }] : []
+          const section = isOther && sectionOf(skill, author)
+          return section ? [{ ...skill, id: String(skill.label), section }] : []
         }),
       share: (skill) => shared.put({ ...skill, id: keyOf(skill.id), label: skill.id, owner }),
       withdraw: (skill) => shared.remove(({ id }) => id === keyOf(skill)),

@@ -1,8 +1,10 @@
+import { join, relative } from 'node:path'
 import { asRecord, asText, type JsonRecord, recordsOf } from '../../shared/json'
 import { projectFileRoutes } from '../../local-server/routes/project-files'
 import { isLiveApp } from '../../local-server/store/artifacts'
 import type { Project } from '../../local-server/store/projects'
 import type { Stores } from '../../local-server/stores'
+import { leadsInside } from '../../node/files'
 import type { Call } from '../../node/http/calls'
 import { json, notFound, refuse } from '../../node/http/replies'
 import type { Reply } from '../../node/http/replies'
@@ -83,6 +85,11 @@ export function sharedProjectRoutes(
   const read = (of: 'files' | 'files-raw') => async (call: Call) => {
     const { id = '', path = '' } = call.params
     const shared = (await open()).find(({ project }) => project.id === id)
+    // What the agent made there is shared apart, or not at all.
+    const isMade = shared?.stores.artifacts
+      .all()
+      .some(({ folder }) => leadsInside(relative(folder, join(shared.project.path, path))))
+    if (isMade) return notFound('This file')
     const address = `/projects/${id}/${of}/${path.split('/').map(encodeURIComponent).join('/')}`
     const found = shared && findRoute(projectFileRoutes(shared.stores), 'GET', address)
     return found ? found.handler({ ...call, params: found.params }) : notFound('This project')
