@@ -194,8 +194,11 @@ export function openDiscussions(
         },
         async takeOver(moved) {
           for (const thread of moved) {
-            const known = threads.get(thread.id)?.version ?? 0
-            if (thread.version > known) await threads.put({ ...thread, subject })
+            const known = threads.get(thread.id)
+            // Who has read a comment elsewhere knows its id.
+            const isOthers = known !== undefined && known.subject !== subject
+            const isNewer = thread.version > (known?.version ?? 0)
+            if (isNewer && !isOthers) await threads.put({ ...thread, subject })
           }
         },
         async forget(isGone = () => true) {

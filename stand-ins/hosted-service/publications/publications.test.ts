@@ -375,7 +375,7 @@ test('visits are counted, and their time only where that is wanted', async () =>
   expect(counted.analytics).toBeUndefined()
 })
 
-test('a link never leads to what somebody else shares', async () => {
+test('neither links nor comments pass to what somebody else shares', async () => {
   const accounts = await openAccounts(null)
   const publications = await openPublications(testFolder(), accounts)
   const share = (person: string, artifact: string) => {
@@ -389,5 +389,11 @@ test('a link never leads to what somebody else shares', async () => {
   await publications.takeDown(first)
   const names = await Promise.all([share('aino', 'two'), share('jonas', 'three')])
   expect(new Set([first, ...names].map(({ slug }) => slug)).size).toBe(3)
-  expect((await share('mira', 'one')).slug).toBe(first.slug)
+  const again = await share('mira', 'one')
+  expect(again.slug).toBe(first.slug)
+
+  const said = { selector: null, text: 'Rye is dear', kind: 'review', revisionId: null }
+  const thread = await publications.comments(again).create({ user_id: 'mira', email: '' }, said)
+  await publications.takeOver(await share('aino', 'two'), { threads: [{ ...thread, version: 9 }] })
+  expect(publications.comments(again).all()).toEqual([thread])
 })
