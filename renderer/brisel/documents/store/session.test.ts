@@ -177,6 +177,18 @@ test('undo and redo go step by step, and leave alone what the agent wrote since'
   expect(session.state.get()).toMatchObject({ agentActive: false, flash: new Map() })
 })
 
+test('presses that are faster than the server count one after the other', async () => {
+  const server = startServer()
+  const session = server.open()
+  await later()
+  for (const text of ['One two', 'One two three']) void session.apply([write(text)])
+  expect(await Promise.all([session.undo(), session.undo()])).toEqual(['done', 'done'])
+  expect(server.text()).toBe('One')
+  void session.redo()
+  expect(await Promise.all([session.undo(), session.redo()])).toEqual(['done', 'done'])
+  expect(server.text()).toBe('One two')
+})
+
 test('without a line, undo takes back what was not sent yet', async () => {
   const server = startServer()
   const session = server.open()

@@ -3,6 +3,7 @@ import type { DocRecord } from '../../../../shared/documents/document'
 import { newDocId } from '../../../../shared/documents/new-block'
 import type { DocOp } from '../../../../shared/documents/operations/operation'
 import type { JsonRecord } from '../../../../shared/json'
+import { oneAtATime } from '../../../../shared/turns'
 import { createStore, type Store } from '../../../lib/store'
 import { ApiError } from '../../api'
 import {
@@ -71,6 +72,7 @@ export class DocSession {
   private readonly copy: LocalCopy
   private readonly saver: Saver
   private readonly undoStacks = new UndoStacks()
+  private readonly inTurn = oneAtATime()
   private readonly signs = createAgentSigns((signs) => this.show(signs))
   private loading: ReturnType<typeof setTimeout> | undefined
   /** What was written over unseen, and has to come back. */
@@ -159,12 +161,15 @@ export class DocSession {
 
   private async takeBack(direction: UndoDirection): Promise<UndoOutcome> {
     if (direction === 'undo' && this.dropUnsent()) return 'done'
-    await this.idle()
-    if (!this.copy.base) return 'none'
-    const entry = this.undoStacks.take(direction, this.copy.base)
-    if (typeof entry === 'string') return entry
-    await this.apply(entry.ops, null, direction)
-    return 'done'
+    // Each press counts from what the one before has led to.
+    return this.inTurn(async () => {
+      await this.idle()
+      if (!this.copy.base) return 'none'
+      const entry = this.undoStacks.take(direction, this.copy.base)
+      if (typeof entry === 'string') return entry
+      await this.apply(entry.ops, null, direction)
+      return 'done'
+    })
   }
 
   /** While nothing can be sent, a change that never left is taken back by forgetting it. */
