@@ -1,5 +1,6 @@
 import { join, relative } from 'node:path'
 import { asRecord, asText, type JsonRecord, recordsOf } from '../../shared/json'
+import { oneAtATime } from '../../shared/turns'
 import { projectFileRoutes } from '../../local-server/routes/project-files'
 import { isLiveApp } from '../../local-server/store/artifacts'
 import type { Project } from '../../local-server/store/projects'
@@ -24,6 +25,9 @@ interface Shared {
   /** The names of projects that everybody may read. */
   readonly openProjects: () => readonly string[]
 }
+
+/** Somebody may press in two windows at once. */
+const inTurn = oneAtATime()
 
 /** The apps of others that somebody may have a copy of. */
 export function sharedAppRoutes({ account, stores }: Workplace, { others }: Shared) {
@@ -64,8 +68,11 @@ export function sharedAppRoutes({ account, stores }: Workplace, { others }: Shar
       if (!offer) return refuse(404, 'Its owner no longer lets you duplicate this app.')
       if (!project) return notFound('This project')
       if (confirmed !== true) return refuse(400, 'Nobody has confirmed it.')
-      if (copyOf(offer.app.id)) return refuse(409, 'You have a copy of this app.')
-      return json(await artifacts.record(await artifacts.receive(project, offer.app, offer.email)))
+      return inTurn(async () => {
+        if (copyOf(offer.app.id)) return refuse(409, 'You have a copy of this app.')
+        const copy = await artifacts.receive(project, offer.app, offer.email)
+        return json(await artifacts.record(copy))
+      })
     }),
   ]
 }
