@@ -54,9 +54,10 @@ export async function readDocument(
   return openPackage(bytes) ?? readArchive(bytes, held)
 }
 
-const MOST_PAGES = 10
-/** Models see no more of a larger one. */
-const LONGEST_SIDE = 1568
+/** Of a scan, and of other pictures with several pages. */
+export const MOST_PAGES = 10
+/** The sides of pictures, in pixels: models see no more of a larger one, and refuse very large ones. */
+export const LONGEST_SIDE = 1568
 
 export async function readScan(bytes: Buffer): Promise<Scan> {
   const { scannedPages } = await import('./scanned-pdf')

@@ -4,12 +4,11 @@ import { pagesOf, pictureForModel } from '../../office/picture'
 import type { Picture } from '../../office/picture'
 import type { AttachedFile, Stage, Task } from '../agent'
 import { wholeText } from '../../reading/document-text'
-import { isPdf } from '../../reading/documents'
+import { isPdf, MOST_PAGES } from '../../reading/documents'
 import { readAttached, readScannedPages } from '../../reading/read-file'
 import type { Image } from '../../models/model'
 
-/** The sides of pictures, in pixels: models see no more of a larger one, and refuse very large ones. */
-export const LONGEST_SIDE = 1568
+/** Of a picture that was sent with an earlier message. */
 export const LONGEST_EARLIER_SIDE = 768
 /** A file of an earlier message that is longer is sent once, and looked up after that. */
 const LONGEST_REPEATED = 4000
@@ -93,7 +92,6 @@ export const isImage = ({ mime }: Pick<AttachedFile, 'mime'>) =>
 
 /** No model takes these as they are. */
 const isScan = ({ mime, name }: AttachedFile) => mime === 'image/tiff' || /\.tiff?$/i.test(name)
-const MOST_PAGES = 10
 
 /** A picture, or the pages of a scan. Null for what is neither. */
 async function picturesOf(

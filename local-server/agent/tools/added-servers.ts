@@ -1,7 +1,8 @@
 import { asText, isRecord } from '../../../shared/json'
 import type { Image } from '../../models/model'
 import { pictureForModel } from '../../office/picture'
-import { asImage, LONGEST_SIDE } from '../model/attached'
+import { LONGEST_SIDE } from '../../reading/documents'
+import { asImage } from '../model/attached'
 import type { ToolOffer } from '../../mcp/servers'
 import type { Tool, Toolkit } from './tool'
 
