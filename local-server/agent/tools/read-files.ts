@@ -59,7 +59,8 @@ export const readFiles: Toolkit = (place) => [
       step.progress(shownName)
       const skill = named.startsWith('/') && findSkill(place.stores.skills, named.slice(1))
       if (skill) return succeeded(asText(skill.declarative), shownName)
-      const paths = await pathsOf(place, named)
+      const artifact = await artifactToRead(place, named)
+      const paths = artifact ? pathsOf(artifact) : await theirPaths(place, named)
       const [path] = paths
       if (!path) return refused(`There is no file ${shownName}. ${await listFiles(place)}`)
       const found = await textToRead(place, path)
@@ -75,7 +76,7 @@ export const readFiles: Toolkit = (place) => [
       if (isCut) place.stage.notice('cutShort', [shownName])
       const left = isCut && rest <= 0 ? '\n[The rest of this file is left out.]' : ''
       const shown = start === 0 ? await whatItShows(place, paths.slice(1)) : ''
-      const earlier = start === 0 ? await revisionsOf(place, named) : ''
+      const earlier = start === 0 ? await revisionsOf(place, artifact) : ''
       return succeeded(`${part}${more}${left}${shown}${earlier}`, shownName)
     },
   },
@@ -102,12 +103,11 @@ async function artifactToRead(place: Workplace, named: string): Promise<Artifact
 }
 
 /** The file itself, then what the app keeps of a page that is in use. */
-async function pathsOf(place: Workplace, named: string): Promise<readonly string[]> {
-  const artifact = await artifactToRead(place, named)
-  if (artifact) {
-    const { folder, file } = artifact
-    return [file, 'state.json', 'snapshot.json'].map((name) => join(folder, name))
-  }
+const pathsOf = ({ folder, file }: Artifact): readonly string[] =>
+  [file, 'state.json', 'snapshot.json'].map((name) => join(folder, name))
+
+/** Of a file that the person attached, or keeps in a folder here. */
+async function theirPaths(place: Workplace, named: string): Promise<readonly string[]> {
   const attached = attachedFile(place.task, named)
   if (attached) return [attached.path]
   const path = await fileInFolders(place, named)
@@ -126,8 +126,7 @@ async function whatItShows({ task }: Workplace, paths: readonly string[]) {
 }
 
 /** What change_file can put back. Docs have versions of their own. */
-async function revisionsOf(place: Workplace, named: string): Promise<string> {
-  const artifact = await artifactToRead(place, named)
+async function revisionsOf(place: Workplace, artifact: Artifact | null): Promise<string> {
   if (!artifact || artifact.file.endsWith(DOCUMENT_END)) return ''
   const revisions = await place.stores.artifacts.revisions(artifact)
   if (revisions.length < 2) return ''
