@@ -30,7 +30,7 @@ export const runtimeRoutes = (
       available: browserBridge.address() !== null,
       status: browserBridge.address() ? 'ready' : 'unavailable',
       // The model that answers picks the browser's steps too.
-      decisions_model: hosted.value() ? 'verdile' : 'own',
+      decisions_model: 'same',
     }),
   ),
   route('GET /runtime-credential/quorl/inference-key', ({ fromWindow }) => {
