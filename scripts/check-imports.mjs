@@ -33,8 +33,10 @@ const serverFloors = [
   ['stores'],
   ['models'],
   ['store'],
-  ['reading', 'connectors'],
-  ['office', 'mcp', 'workbench', 'comments', 'http', 'speak', 'launch', 'desktop', 'raw.d'],
+  ['connectors'],
+  ['mcp', 'workbench', 'comments', 'http', 'speak', 'launch', 'desktop'],
+  ['reading'],
+  ['office', 'raw.d'],
   ['phrases'],
 ].map((rooms) => rooms.map((room) => `local-server/${room}`))
 /** Its tests start all of it, wherever they lie. */

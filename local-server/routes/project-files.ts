@@ -1,5 +1,4 @@
 import { readFile, rm, stat } from 'node:fs/promises'
-import { isUtf8 } from 'node:buffer'
 import { relative, sep } from 'node:path'
 import { asText } from '../../shared/json'
 import { decodeText } from '../../shared/plain-text'
@@ -11,19 +10,13 @@ import { route } from '../../node/http/router'
 import { readUploads } from '../../node/http/uploads'
 import { localeOf } from '../agent/texts/texts'
 import { serveFile } from '../http/page'
+import { asWrittenBefore } from '../reading/peoples-files'
 import type { Stores } from '../stores'
 import { listFolder } from '../store/folder-listing'
 import { INSTRUCTIONS } from '../store/projects'
 import { OWN } from './capabilities'
 
 const MOST_TEXT_BYTES = 2 * 1024 * 1024
-
-/** Programs that wrote a file in their own way, or with a mark, take it for theirs without one. */
-async function markOf(file: string): Promise<string> {
-  const before = await readFile(file).catch(() => Buffer.alloc(0))
-  const isMarked = before.subarray(0, 3).equals(Buffer.from('\uFEFF'))
-  return isMarked || !isUtf8(before) ? '\uFEFF' : ''
-}
 
 export const projectFileRoutes = ({ projects, artifacts }: Stores) => {
   /** Runs a handler with the file that the address means, if it lies in the project. */
@@ -80,7 +73,7 @@ export const projectFileRoutes = ({ projects, artifacts }: Stores) => {
       onFile(async (file, path, call) => {
         const { content } = await call.json()
         if (typeof content !== 'string') return refuse(400, 'The content is missing.')
-        await writeWhole(file, (await markOf(file)) + content)
+        await writeWhole(file, await asWrittenBefore(file, content))
         return json({ path, content })
       }),
     ),

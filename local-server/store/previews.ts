@@ -1,7 +1,7 @@
 import { randomBytes } from 'node:crypto'
-import { realpath } from 'node:fs/promises'
-import { basename, dirname, relative } from 'node:path'
+import { basename, dirname } from 'node:path'
 import { inside } from '../../node/files'
+import { isHiddenIn } from '../reading/peoples-files'
 
 /**
  * Folders that are served to a frame without the server's key. The frame's address holds a secret
@@ -28,9 +28,6 @@ interface Mounted {
   readonly address: string
 }
 
-/** Settings, keys and histories have such names. */
-export const isHidden = (path: string) => path.split(/[\\/]/).some((name) => name.startsWith('.'))
-
 export function openPreviews(): Previews {
   const folders = new Map<string, { readonly folder: string; readonly author: Author }>()
   return {
@@ -47,9 +44,7 @@ export function openPreviews(): Previews {
       const { folder, author } = folders.get(token) ?? {}
       const file = folder === undefined ? null : await inside(folder, path)
       if (!folder || !author || !file) return null
-      // A link, or a short name, may lead to a hidden file.
-      const [home, real] = await Promise.all([realpath(folder), realpath(file)]).catch(() => [])
-      return home && real && !isHidden(relative(home, real)) ? { file, author } : null
+      return (await isHiddenIn(folder, file).catch(() => true)) ? null : { file, author }
     },
   }
 }

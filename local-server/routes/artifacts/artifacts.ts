@@ -14,7 +14,8 @@ import { CLOSED_IN, servePreview } from '../../http/page'
 import type { HostedPages } from '../../publishing/hosted-pages'
 import { takeDownFirst } from '../../publishing/take-down'
 import type { Artifact } from '../../store/artifacts'
-import { isHidden, type Previews, type Served } from '../../store/previews'
+import { isHidden } from '../../reading/peoples-files'
+import type { Previews, Served } from '../../store/previews'
 import type { Stores } from '../../stores'
 
 const PREVIEW_CHARACTERS = 200_000

@@ -2,7 +2,7 @@ import type { KeyboardEvent } from 'react'
 import type { CodingSession, PromptReference } from '../../api/coding/records/session'
 import type { TextMenu } from '../../components/composer/text/TextField'
 import { isOneLine } from '../../components/composer/text/visual-line'
-import { useAgentLabel } from '../new-task/catalog/agent-catalog'
+import { useAgentLabel } from '../../state/data/agent-catalog'
 import { mentionQueryOf } from './composer-state'
 import { MENTIONS_ID, MentionMenu } from './MentionMenu'
 import {

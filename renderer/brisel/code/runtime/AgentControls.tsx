@@ -5,7 +5,7 @@ import { ModelPicker } from '../../components/model-picker/ModelPicker'
 import { effortLevelOptions, effortOptionsFor, resolveEffort } from '../../lib/models/efforts'
 import { refreshModels, settings } from '../../state/data/settings'
 import { permissionOptions } from '../composer/parts/permissions'
-import { useModelOptions } from '../new-task/catalog/use-model-options'
+import { useModelOptions } from '../../components/model-picker/use-model-options'
 import { ControlRow } from './ControlRow'
 import {
   changeControls,

@@ -14,7 +14,11 @@ import {
 import { modelLabel } from '../../../lib/models/model-names'
 import { refreshModels, settings } from '../../../state/data/settings'
 import type { PermissionLevel } from '../../composer/parts/permissions'
-import { refreshAgentCatalog, useCodeAgentCatalog, useEngineModels } from '../catalog/agent-catalog'
+import {
+  refreshAgentCatalog,
+  useCodeAgentCatalog,
+  useEngineModels,
+} from '../../../state/data/agent-catalog'
 import { pickFallbackModel } from '../catalog/pick-fallback-model'
 import { useRetry } from '../../data/use-retry'
 import { useStateOf } from '../use-state-of'

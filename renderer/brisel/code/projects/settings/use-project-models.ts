@@ -7,9 +7,9 @@ import {
   pickEffort,
 } from '../../../lib/models/efforts'
 import { settings } from '../../../state/data/settings'
-import { useCodeAgentCatalog, useEngineModels } from '../../new-task/catalog/agent-catalog'
+import { useCodeAgentCatalog, useEngineModels } from '../../../state/data/agent-catalog'
 import { pickFallbackModel } from '../../new-task/catalog/pick-fallback-model'
-import { useModelOptions } from '../../new-task/catalog/use-model-options'
+import { useModelOptions } from '../../../components/model-picker/use-model-options'
 import type { ProjectForm } from './project-form'
 
 /** Who does tasks where nobody says otherwise. */

@@ -1,10 +1,10 @@
 import { useMemo } from 'react'
-import { useStore } from '../../../../lib/store'
-import { buildModelPickerOptions } from '../../../components/model-picker/model-picker-options'
-import { withCurrentModel } from '../../../lib/models/model-choice'
-import type { ModelOption } from '../../../lib/models/model-options'
-import { modelLabel } from '../../../lib/models/model-names'
-import { settings } from '../../../state/data/settings'
+import { useStore } from '../../../lib/store'
+import { buildModelPickerOptions } from './model-picker-options'
+import { withCurrentModel } from '../../lib/models/model-choice'
+import type { ModelOption } from '../../lib/models/model-options'
+import { modelLabel } from '../../lib/models/model-names'
+import { settings } from '../../state/data/settings'
 
 /** The models of an agent, to choose from, and the one that is chosen, even where the agent has lost it. */
 export function useModelOptions(ids: readonly string[], chosen: string): readonly ModelOption[] {

@@ -1,7 +1,7 @@
 import { act, renderHook } from '@testing-library/react'
 import { expect, test, vi } from 'vitest'
-import { codingApi } from '../../../api/coding/client'
-import { readEngine } from '../../../api/coding/records/computers'
+import { codingApi } from '../../api/coding/client'
+import { readEngine } from '../../api/coding/records/computers'
 import { refreshAgentCatalog, useCodeAgentCatalog, useEngineModels } from './agent-catalog'
 
 const settle = () => act(async () => undefined)

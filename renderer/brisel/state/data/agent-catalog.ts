@@ -1,14 +1,14 @@
 /** The agents that can work on code, and the models of each. One list for the whole workspace. */
 import { useEffect } from 'react'
-import { deepEqualJson } from '../../../../../shared/deep-equal'
-import { endAll } from '../../../../lib/end-all'
-import { sharedTranslator } from '../../../../lib/i18n'
-import { messageOf } from '../../../../lib/message-of'
-import { changerOf, createStore, useStore } from '../../../../lib/store'
-import { onVerdileCredentialChanged } from '../../../../platform/host'
-import { codingApi } from '../../../api/coding/client'
-import type { CodingEngine } from '../../../api/coding/records/computers'
-import { settings } from '../../../state/data/settings'
+import { deepEqualJson } from '../../../../shared/deep-equal'
+import { endAll } from '../../../lib/end-all'
+import { sharedTranslator } from '../../../lib/i18n'
+import { messageOf } from '../../../lib/message-of'
+import { changerOf, createStore, useStore } from '../../../lib/store'
+import { onVerdileCredentialChanged } from '../../../platform/host'
+import { codingApi } from '../../api/coding/client'
+import type { CodingEngine } from '../../api/coding/records/computers'
+import { settings } from './settings'
 
 interface EngineModels {
   readonly ids: readonly string[]
