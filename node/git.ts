@@ -11,4 +11,9 @@ export const QUIETLY: readonly string[] = [
   // Nor may a file be refused for its line ends.
   '-c',
   'core.safecrlf=false',
+  // A commit with a signature would have the repository's program check it.
+  '-c',
+  'log.showSignature=false',
+  '-c',
+  'format.pretty=medium',
 ]
