@@ -80,6 +80,9 @@ export interface Usage {
   readonly cost: number | null
 }
 
+export const tokensOf = ({ input, cached, written, output }: Usage): number =>
+  input + cached + written + output
+
 /** Of a form that every provider takes. */
 export const newCallId = () => randomUUID().replaceAll('-', '').slice(0, 9)
 

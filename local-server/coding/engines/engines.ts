@@ -2,7 +2,7 @@ import { SOURCE_LOCALE } from '../../../shared/i18n/locales'
 import type { SupportedLocale } from '../../../shared/i18n/locales'
 import { PROVIDER_IDS } from '../../../shared/model-providers'
 import { speakerOf } from '../../speak'
-import { hasModel } from '../../choose-agent'
+import { hasModel, limitsIn } from '../../choose-agent'
 import { connectionOf, isPractice, isUsable } from '../../models/connections'
 import { connectionWith, defaultModel, knownModels } from '../../models/models'
 import type { Stores } from '../../stores'
@@ -61,10 +61,9 @@ export function openEngines(
     const picked = turn.session().model || null
     const connection = await connectionWith(picked, settings, hosted)
     if (!connection || isPractice(connection)) throw new TurnFailure('no_model', NO_MODEL)
-    const isLimited = settings.value('limits_enabled') === 'true'
-    const rounds = isLimited ? Number(settings.value('max_tool_rounds')) : Infinity
     const model = picked ?? (await defaultModel(connection))
-    await modelEngine({ connection, model, patienceMs: PATIENCE_MS, rounds, skillsFor })(turn)
+    const setting = { ...limitsIn(settings), patienceMs: PATIENCE_MS, skillsFor }
+    await modelEngine({ connection, model, ...setting })(turn)
   }
 
   async function ownModels(): Promise<readonly string[]> {
