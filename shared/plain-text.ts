@@ -9,7 +9,8 @@ const OLDER: Readonly<Partial<Record<SupportedLocale, readonly string[]>>> = {
 
 const decodeAs = (encoding: string, bytes: Uint8Array): string | null => {
   try {
-    return new TextDecoder(encoding, { fatal: true }).decode(bytes)
+    const decoder = new TextDecoder(encoding, { fatal: true })
+    return decoder.encoding === 'windows-1252' ? decodeWestern(bytes) : decoder.decode(bytes)
   } catch {
     // It was written in another way.
     return null
@@ -26,12 +27,21 @@ export function decodeText(bytes: Uint8Array, locale: SupportedLocale): string |
   if (text !== null) return text
   const damaged = new TextDecoder().decode(bytes)
   if (isDamaged(damaged, SURELY)) return damaged
-  for (const encoding of OLDER[locale] ?? []) {
+  const said = saidIn(bytes)
+  for (const encoding of [...(said ? [said] : []), ...(OLDER[locale] ?? [])]) {
     const older = decodeAs(encoding, bytes)
     if (older !== null) return older
   }
   return isDamaged(damaged, PROBABLY) ? damaged : decodeWestern(bytes)
 }
+
+/** Pages, styles and XML say at their beginning how they are written. Who can read that much has no UTF-16. */
+const SAID =
+  /(?:^\s*@charset "|^<\?xml[^>]+encoding=["']|<meta[^>]+charset=["']?)(?!utf-16)(?<encoding>[\w-]+)/i
+const LONGEST_START = 4096
+
+const saidIn = (bytes: Uint8Array): string | undefined =>
+  SAID.exec(decodeWestern(bytes.subarray(0, LONGEST_START)))?.groups?.encoding
 
 /** How many letters are right for each that is not. In other encodings, hardly any are. */
 const SURELY = 10

@@ -44,7 +44,7 @@ export function openPreviews(): Previews {
       const { folder, author } = folders.get(token) ?? {}
       const file = folder === undefined ? null : await inside(folder, path)
       if (!folder || !author || !file) return null
-      return (await isHiddenIn(folder, file).catch(() => true)) ? null : { file, author }
+      return (await isHiddenIn(folder, file)) ? null : { file, author }
     },
   }
 }
