@@ -10,12 +10,16 @@ const book = openPhraseBook({
   'The server is away.': 'Der Server ist weg.',
   '{who} is away.': '{who} ist weg.',
   'Connect {name}': '{name} verbinden',
+  Done: 'Erledigt',
+  'Your model server': 'Ihr Modellserver',
 })
 
 test.each([
   ['The server is away.', 'Der Server ist weg.'],
   ['db.example.com is away.', 'db.example.com ist weg.'],
   ['Could not connect $& (2).', '$& (2) konnte nicht verbunden werden.'],
+  ['Could not connect Done.', 'Done konnte nicht verbunden werden.'],
+  ['Your model server is away.', 'Ihr Modellserver ist weg.'],
   ['Cannot connect: The server is away.', 'Keine Verbindung: Der Server ist weg.'],
   ['Cannot connect: no route. Sorry!', 'Keine Verbindung: no route. Sorry!'],
   ['Connect your account first. Then go on.', undefined],

@@ -21,6 +21,9 @@ const SENTENCES = String.raw`[^]+`
 const placeOf = (name: string): string =>
   `(?<${name}>${name === 'why' || name === 'reason' ? SENTENCES : NAME})`
 
+/** What people and their agents have named. A branch "Done" is no word of ours. */
+const GIVEN = new Set('name names branch base file files path folder account person'.split(' '))
+
 /** The one with the most words of its own first: it says the most. */
 const patternsOf = (phrases: Phrases): readonly Pattern[] =>
   Object.entries(phrases)
@@ -49,7 +52,7 @@ export function openPhraseBook(phrases: Phrases): PhraseBook {
       if (!places) continue
       return said.replaceAll(PLACE, (_, name: string) => {
         const value = places[name] ?? ''
-        return find(value) ?? value
+        return GIVEN.has(name) ? value : (find(value) ?? value)
       })
     }
     return undefined
