@@ -48,6 +48,6 @@ function askAgain(place: FormPlace): void {
   const why = place.form.form_error ? ` (${place.form.form_error})` : ''
   tellAgent(
     place,
-    `The data-vault-form block you just emitted did not parse as valid JSON${why}. Please call \`request_credentials\` again — the tool returns the block already formatted, so you only need to provide the form as an object and include the returned markdown verbatim.`,
+    `The data-vault-form spec you just emitted did not parse as valid JSON${why}. Please call \`request_credentials\` again — the tool returns the block already formatted, so you only need to provide the spec object and include the returned markdown verbatim.`,
   )
 }
