@@ -1,4 +1,4 @@
-import { constants, readFileSync } from 'node:fs'
+import { constants, readFileSync, renameSync } from 'node:fs'
 import {
   chmod,
   mkdtemp,
@@ -13,8 +13,8 @@ import {
 } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { basename, dirname, extname, isAbsolute, join, posix, relative, sep } from 'node:path'
-import { makeFolder, putWhole } from './drafts'
-import { errorCode, isMissing } from './fs-retry'
+import { draftBeside, makeFolder, putWhole } from './drafts'
+import { errorCode, isMissing, retryOnTransientLock } from './fs-retry'
 import { setAside, setFolderAside } from './set-aside'
 import { plainName } from '../shared/plain-name'
 import { shortNameParts } from '../shared/short-name'
@@ -196,12 +196,32 @@ async function realOrParent(path: string): Promise<string> {
   }
 }
 
+/**
+ * For a folder that is about to be deleted. Windows keeps a file that a program has open, and would let all others
+ * go: it renames no such folder, and this fails while nothing is gone yet.
+ */
+export async function checkNobodyHolds(folder: string): Promise<void> {
+  const aside = draftBeside(folder)
+  let isAside = false
+  await orIfMissing(
+    retryOnTransientLock(() => {
+      if (!isAside) renameSync(folder, aside)
+      isAside = true
+      renameSync(aside, folder)
+    }),
+    undefined,
+  )
+}
+
 const LEAST_ROOM = 64 * 1024 * 1024
 /** It lies on the disk, where the usual one may be kept in memory. */
 const ROOMY = '/var/tmp'
 
+/** Wherever one of these programs may have left something behind. */
+export const temporaryFolders = (): readonly string[] => [tmpdir(), ROOMY]
+
 /** A full temporary folder says nothing of the disk where people work. */
-async function temporaryFolder(): Promise<string> {
+export async function temporaryFolder(): Promise<string> {
   const { bavail, bsize } = await statfs(tmpdir())
   return bavail * bsize < LEAST_ROOM && (await isFolder(ROOMY)) ? ROOMY : tmpdir()
 }
@@ -212,6 +232,9 @@ export async function inPassingFolder<T>(work: (folder: string) => Promise<T>): 
   try {
     return await work(folder)
   } finally {
-    await rm(folder, { recursive: true, force: true, maxRetries: 3 })
+    // A program that was ended may still write in it.
+    await rm(folder, { recursive: true, force: true, maxRetries: 3 }).catch((error: unknown) =>
+      console.error(`${folder} could not be removed:`, error),
+    )
   }
 }

@@ -1,11 +1,11 @@
 import { mkdtempSync, statSync } from 'node:fs'
-import { readdir, rm, stat } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
+import { rm, stat } from 'node:fs/promises'
 import { isAbsolute, join } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { setFolder } from '../../shell/application'
 import { startCrashReporter } from '../boot/crash-reporter'
 import { messageOf } from '../../node/fetch-error'
+import { namesIn, temporaryFolder, temporaryFolders } from '../../node/files'
 
 /**
  * The other life of the launcher: the agent starts it with a page to check, possibly while the app
@@ -39,9 +39,9 @@ function refuse(reason: string, exitCode: number): void {
  * profiles may be in use, and some may be another person's: each is tried by itself.
  */
 async function sweepStaleProfiles(): Promise<void> {
-  const names = (await readdir(tmpdir())).filter((name) => name.startsWith(PROFILE_PREFIX))
-  for (const profile of names.map((name) => join(tmpdir(), name))) {
-    await removeIfStale(profile).catch(() => {})
+  for (const home of temporaryFolders()) {
+    const names = (await namesIn(home)).filter((name) => name.startsWith(PROFILE_PREFIX))
+    for (const name of names) await removeIfStale(join(home, name)).catch(() => {})
   }
 }
 
@@ -65,7 +65,7 @@ export async function runHtmlLint({ packaged }: { readonly packaged: boolean }):
 
   // Where this run ends first, the next goes on.
   sweepStaleProfiles().catch(() => {})
-  const profile = mkdtempSync(join(tmpdir(), PROFILE_PREFIX))
+  const profile = mkdtempSync(join(await temporaryFolder(), PROFILE_PREFIX))
   setFolder('userData', profile)
   setFolder('sessionData', profile)
   startCrashReporter()
