@@ -6,9 +6,14 @@ type Code = number | null
 /**
  * Lets signs of emphasis stand as they are where they mean something else. Used after all that knows emphasis,
  * it comes before that.
- * @param isBeside what stands before the signs and behind them
+ * @param isBefore what stands before the signs
+ * @param isBehind what stands behind them
  */
-const plainSigns = (sign: number, isBeside: (code: Code) => boolean) =>
+const plainSigns = (
+  sign: number,
+  isBefore: (code: Code) => boolean,
+  isBehind: (code: Code) => boolean = isBefore,
+) =>
   function keepSigns(this: Processor): void {
     const data = this.data()
     data.micromarkExtensions = [
@@ -25,10 +30,10 @@ const plainSigns = (sign: number, isBeside: (code: Code) => boolean) =>
                   return go
                 }
                 effects.exit('data')
-                return isBeside(code) ? ok(code) : nok(code)
+                return isBehind(code) ? ok(code) : nok(code)
               }
               return (code) => {
-                if (!isBeside(previous)) return nok(code)
+                if (!isBefore(previous)) return nok(code)
                 effects.enter('data')
                 return go(code)
               }
@@ -43,6 +48,14 @@ const isDigit = (code: Code): boolean => code !== null && code >= 48 && code <= 
 
 /** 3*4*5 would show as 345. */
 export const remarkProducts = plainSigns(42, isDigit)
+
+const oneOf =
+  (signs: string) =>
+  (code: Code): boolean =>
+    code !== null && code > 0 && signs.includes(String.fromCodePoint(code))
+
+/** Between two of src/*.ts, all would stand in italics. */
+export const remarkFilePatterns = plainSigns(42, oneOf('/('), oneOf('./)'))
 
 /** __init__.py would show as init.py. */
 export const remarkUnderscores = plainSigns(95, () => true)

@@ -116,9 +116,13 @@ test.each([
   expect(show(text).querySelector('p')?.innerHTML).toBe(drawn)
 })
 
-test('keeps the signs of what a person wrote', () => {
-  const text = String.raw`&lt; in \\server\_files\(old)\__init__.py`
-  expect(show(text, { variant: 'user' }).textContent).toBe(text)
+test.each([
+  String.raw`&lt; in \\server\_files\(old)\__init__.py`,
+  'C:\\logs\\\nC:\\old',
+  'src/*.ts and test/*.ts, or a(*) and b(*)',
+])('keeps the signs of what a person wrote: %j', (text) => {
+  const drawn = show(`${text} (*so*)`, { variant: 'user' })
+  expect(drawn.textContent).toBe(`${text} (so)`)
 })
 
 test('strikes out nothing between two ranges', () => {

@@ -15,7 +15,11 @@ import remarkParse from 'remark-parse'
 import { unified } from 'unified'
 import { remarkAddressEnds } from '../../../../shared/address-ends'
 import { flattenDeepNesting } from '../../../../shared/deep-nesting'
-import { remarkProducts, remarkUnderscores } from '../../../../shared/plain-signs'
+import {
+  remarkFilePatterns,
+  remarkProducts,
+  remarkUnderscores,
+} from '../../../../shared/plain-signs'
 import { isRightToLeft } from '../../../../shared/right-to-left'
 import { markFigures, type FigureMark } from './figures/figure-marks'
 import { fenceInlineCodeRuns, normalizeMathDelimiters } from './prepare-text'
@@ -35,11 +39,12 @@ const ofModels = reader().freeze()
 /** People write \\server\_files and __init__.py, ask what &nbsp; is, and escape nothing. */
 const ofPeople = reader()
   .use(remarkUnderscores)
+  .use(remarkFilePatterns)
   .use(function keepSigns() {
     const data = this.data()
     data.micromarkExtensions = [
       ...(data.micromarkExtensions ?? []),
-      { disable: { null: ['characterEscape', 'characterReference'] } },
+      { disable: { null: ['characterEscape', 'characterReference', 'hardBreakEscape'] } },
     ]
   })
   .freeze()
