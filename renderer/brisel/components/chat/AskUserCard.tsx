@@ -110,7 +110,8 @@ function QuestionCard(props: AskUserCardProps & { readonly answer: AskUserAnswer
     keepFocus()
     if (!reopened) return send({ values })
     setBusy(true)
-    const text = formatList(values.map((value) => labelOf(question.options, value)))
+    // So the answer is known again among the options, in every language.
+    const text = values.map((value) => labelOf(question.options, value)).join(', ')
     if ((await onAnswerAsMessage?.(text)) === false) setBusy(false)
   }
   const choose = ({ value }: AskUserOption) => {
