@@ -151,6 +151,7 @@ export const diagramStyles = ({ ink, ink3, line }: ChartTheme): string => `
   .lineWrapper line { stroke: ${ink3} }
   .grid .tick line { stroke: ${line} }
   .grid:has(.tick:nth-of-type(8)) .tick:nth-of-type(even) text { display: none }
+  .grid:has(.tick:nth-of-type(17)) .tick:not(:nth-of-type(4n + 1)) text { display: none }
   .cluster[class*="section-"] > rect { fill: ${line}; stroke: ${line} }
   .cluster[class*="section-"] text { fill: ${ink} }
 `
