@@ -1,11 +1,9 @@
 import { useState } from 'react'
 import type { DocColumn, StatusTone } from '../../../../shared/documents/document'
-import { statusTone } from '../../../../shared/documents/status'
 import { useTexts } from '../../../lib/i18n'
-import { saidOf } from '../../lib/records'
 import { Icon, isComposing, type MenuEntry } from '../../../ui'
 import { MenuButton } from './MenuButton'
-import { statusSuggestionsFor } from './status-suggestions'
+import { statusSuggestionsFor, toneOf } from './status-suggestions'
 import './table.css'
 
 export interface CellProps {
@@ -61,7 +59,7 @@ export function StatusCell(props: CellProps) {
   const { name, options = [] } = column
   const known = options.find((option) => option.name.toLowerCase() === value.toLowerCase())
   const chip = value ? (
-    <Chip name={value} tone={known?.tone ?? statusTone(value)} />
+    <Chip name={value} tone={toneOf(value, known?.tone)} />
   ) : (
     <span className="doc-cell-none">—</span>
   )
@@ -85,10 +83,8 @@ export function StatusCell(props: CellProps) {
       }
       menuLabel={t('table.setValue', { column: name })}
       items={() => [
-        ...options.map((option) => choice(option.name, option.tone, option.name === value)),
-        ...statusSuggestionsFor(column)
-          .map(saidOf)
-          .map((word) => choice(word, statusTone(word), false)),
+        ...options.map(({ name: word, tone }) => choice(word, toneOf(word, tone), word === value)),
+        ...statusSuggestionsFor(column).map((word) => choice(word, toneOf(word), false)),
         { divider: true },
         // The menu gives the focus back first.
         {
