@@ -75,3 +75,24 @@ export const calls = (name: string, args: object) => [
   }),
   ...finish('tool_calls'),
 ]
+
+/** The forms in which small models write a call into their answer. */
+export function writtenCalls(name: string, args: JsonRecord) {
+  const call = JSON.stringify({ name, arguments: args })
+  const like = JSON.stringify({ type: 'function', name, parameters: args })
+  const fields = Object.entries(args).map(
+    ([field, value]) => `<parameter=${field}>\n${String(value)}\n</parameter>\n`,
+  )
+  return {
+    marked: `<tool_call>\n${call}\n</tool_call>`,
+    'without an end': `<tool_call>\n${call}`,
+    'as code': `\`\`\`json\n${JSON.stringify({ name, arguments: args }, null, 2)}\n\`\`\``,
+    bare: like,
+    'for a shell of its own': `<|python_tag|>${like}`,
+    'in a list': `[TOOL_CALLS][${call}]`,
+    'by name': `<function=${name}>${JSON.stringify(args)}</function>`,
+    'in marks alone': `<tool_call>\n<function=${name}>\n${fields.join('')}</function>\n</tool_call>`,
+    'with its arguments as a text': JSON.stringify({ name, arguments: JSON.stringify(args) }),
+    'with line breaks as they are': call.replaceAll('\\n', '\n'),
+  }
+}

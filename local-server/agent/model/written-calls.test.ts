@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { asList, recordsOf } from '../../../shared/json'
-import { finish, piece, says, startTestProvider } from '../../models/test-provider'
+import { asList, asRecord, recordsOf } from '../../../shared/json'
+import { finish, piece, says, startTestProvider, writtenCalls } from '../../models/test-provider'
 import { startTestServer, textOf } from '../../testing'
 
 const FILE = { title: 'A list', filename: 'list.md', content: '- milk\n- `<b>`' }
@@ -29,20 +29,28 @@ async function answered(text: string, question = 'A list, please', reason?: stri
 }
 
 test.each([
-  ['alone', call('create_file'), ''],
+  ...Object.entries(writtenCalls('create_file', FILE)).map(([form, text]) => [form, text, '']),
   ['after some words', `I write it down:\n\n${call('create_file')}\n`, 'I write it down:\n\n'],
   ['after its thoughts', `<think>A list.</think>\n${call('create_file')}`, ''],
-  ['without an end', call('create_file').replace('</tool_call>', ''), ''],
-  ['as code', `Sure!\n\n${coded('create_file')}\n`, 'Sure!\n\n'],
+  ['as code after some words', `Sure!\n\n${coded('create_file')}\n`, 'Sure!\n\n'],
 ])('a call that a model writes into its answer is made: %s', async (_, text, before) => {
   const { shown, titles, asked } = await answered(text)
   expect(shown).toBe(`${before}Here it is.`)
   expect(titles).toEqual(['A list'])
   // It comes back as a server expects it.
   const [answer, result] = asList(asked[1]?.body.messages).slice(-2)
-  expect(answer).toMatchObject({ tool_calls: [{ function: { name: 'create_file' } }] })
-  expect(JSON.stringify(answer)).not.toMatch(/<tool_call>|```/)
+  const given = { name: 'create_file', arguments: JSON.stringify(FILE) }
+  expect(answer).toMatchObject({ tool_calls: [{ function: given }] })
+  expect(asRecord(answer).content).not.toContain('create_file')
   expect(result).toMatchObject({ role: 'tool', content: expect.stringMatching(/^Saved/) })
+})
+
+test.each([
+  call('create_file') + call('create_file', { ...FILE, title: 'More', filename: 'more.md' }),
+  `[TOOL_CALLS][${JSON.stringify({ name: 'create_file', arguments: FILE })}, ${JSON.stringify({ name: 'create_file', arguments: { ...FILE, title: 'More', filename: 'more.md' } })}]`,
+])('two calls at once are both made: %s', async (text) => {
+  const { shown, titles } = await answered(text)
+  expect([shown, titles.toSorted()]).toEqual(['Here it is.', ['A list', 'More']])
 })
 
 test.each([
@@ -56,6 +64,7 @@ test.each([
   ['other code', `Here:\n${coded('fly')}\n\`\`\`\n{"name": "Ann"}\n\`\`\``],
   ['of a tool that there is not', call('fly')],
   ['beside one of a tool that there is not', call('create_file') + call('fly')],
+  ['that only has the name of one', '{"name": "create_file", "version": "1.0.0"}'],
   ['that is only a word', 'One more:\n<tool_call>'],
   ['that only begins like one', 'One more:\n<tools> are needed'],
 ])('what is no call stays a text: %s', async (_, text) => {
