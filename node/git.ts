@@ -1,3 +1,8 @@
+import { realpath } from 'node:fs/promises'
+import { homedir, userInfo } from 'node:os'
+import { dirname, relative } from 'node:path'
+import { leadsInside } from './files'
+
 /** Windows' git takes paths of up to 260 characters, unless it is told otherwise. */
 export const LONG_PATHS: readonly string[] =
   process.platform === 'win32' ? ['-c', 'core.longpaths=true'] : []
@@ -11,9 +16,29 @@ export const QUIETLY: readonly string[] = [
   // Nor may a file be refused for its line ends.
   '-c',
   'core.safecrlf=false',
-  // A commit with a signature would have the repository's program check it.
-  '-c',
-  'log.showSignature=false',
-  '-c',
-  'format.pretty=medium',
 ]
+
+/** Packages are no changes, also where nobody told the repository to ignore them. */
+export const NEW_FILES: readonly string[] = [
+  '--',
+  '.',
+  ':(exclude,glob)**/node_modules/**',
+  ':(exclude,glob)**/node_modules',
+]
+
+/** A first commit of the home folder, or of one around it, would take in keys and all else that a person has. */
+export async function holdsMoreThanProject(folder: string): Promise<boolean> {
+  const [path = folder, ...homes] = await Promise.all(
+    [folder, ...homeFolders()].map((one) => realpath(one).catch(() => one)),
+  )
+  return path === dirname(path) || homes.some((home) => leadsInside(relative(path, home)))
+}
+
+/** This program can have been given another one than the person's. */
+function homeFolders(): readonly string[] {
+  try {
+    return [homedir(), userInfo().homedir]
+  } catch {
+    return [homedir()]
+  }
+}

@@ -1,5 +1,14 @@
 import { execFileSync } from 'node:child_process'
-import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import {
+  cpSync,
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, it, onTestFinished, vi } from 'vitest'
@@ -92,13 +101,56 @@ it('makes a copy anew that was cut off, and never takes work for half a copy', a
   git(project, 'worktree', 'lock', path)
   for (const name of ['.git', 'a.txt']) rmSync(join(path, name))
   writeFileSync(`${path}.begun`, '')
-  expect(await ensureTaskWorktree(project, 't1')).toEqual({ path, isNew: true })
+  await ensureTaskWorktree(project, 't1')
   expect(readFileSync(join(path, 'a.txt'), 'utf8')).toBe('a')
 
   git(path, ...ada, 'commit', '-q', '--allow-empty', '-m', 'Work')
   rmSync(path, { recursive: true })
-  for (const _ of [1, 2]) await expect(ensureTaskWorktree(project, 't1')).rejects.toThrow(/exists/)
+  expect(await ensureTaskWorktree(project, 't1')).toEqual({ path, isNew: false })
+  expect(git(path, 'log', '-1', '--format=%s')).toBe('Work\n')
+  await removeTaskWorktree(project, 't1')
+  expect(existsSync(path)).toBe(false)
   expect(git(project, 'log', '-1', '--format=%s', 'claude/t1')).toBe('Work\n')
+})
+
+it('follows a project that was copied, and leaves the first one alone', async () => {
+  const home = folder()
+  const [project, other] = [join(home, 'one'), join(home, 'two')]
+  mkdirSync(join(project, 'skills'), { recursive: true })
+  const ada = ['-c', 'user.name=Ada', '-c', 'user.email=ada@example.org'] as const
+  const { path } = await ensureTaskWorktree(project, 't1')
+  cpSync(project, other, { recursive: true, verbatimSymlinks: true })
+  const { path: copied, isNew } = await ensureTaskWorktree(other, 't1')
+  git(copied, ...ada, 'commit', '-q', '--allow-empty', '-m', 'Work')
+  writeFileSync(join(copied, 'skills/new.md'), '')
+  expect(isNew).toBe(false)
+  expect(git(other, 'log', '-1', '--format=%s', 'claude/t1')).toBe('Work\n')
+  expect(git(project, 'log', '-1', '--format=%s', 'claude/t1')).toContain('Initial commit')
+  expect(readdirSync(join(project, 'skills'))).toEqual([])
+  expect(git(path, 'status', '--porcelain')).toBe('')
+})
+
+it('begins at once for two tasks of a new project, and commits neither packages nor a home', async () => {
+  const project = folder()
+  const names = Array.from({ length: 3000 }, (_, at) => `${at}.txt`)
+  for (const name of names) writeFileSync(join(project, name), name)
+  mkdirSync(join(project, 'app/node_modules/left'), { recursive: true })
+  writeFileSync(join(project, 'app/node_modules/left/index.js'), '')
+  const ids = ['t1', 't2']
+  const made = await Promise.all(ids.map((id) => ensureTaskWorktree(project, id)))
+  for (const { path, isNew } of made) {
+    expect([isNew, existsSync(join(path, '2999.txt')), existsSync(join(path, 'app'))]).toEqual([
+      true,
+      true,
+      false,
+    ])
+  }
+
+  const home = folder()
+  vi.stubEnv('HOME', home)
+  vi.stubEnv('USERPROFILE', home)
+  await expect(ensureTaskWorktree(home, 't1')).rejects.toThrow('far more than a project')
+  expect(readdirSync(home)).toEqual([])
 })
 
 it('keeps the message that began a task until the tool has taken it', async () => {

@@ -1,14 +1,7 @@
+import { NEW_FILES } from '../../../node/git'
 import type { TaskFolder } from '../records'
 import { bytesOf, listed } from './file-names'
 import { askGit, git, gitBytes } from './git'
-
-/** Packages are no changes, also where nobody told the repository to ignore them. */
-export const NEW_FILES = [
-  '--',
-  '.',
-  ':(exclude,glob)**/node_modules/**',
-  ':(exclude,glob)**/node_modules',
-]
 
 /** A folder whose files are looked at or committed. */
 export type Tree = Pick<TaskFolder, 'workspace_path' | 'workspace_kind' | 'base_revision'>

@@ -1,6 +1,6 @@
 import { realpath } from 'node:fs/promises'
 import { isFolder, isFile } from '../../../node/files'
-import { NEW_FILES } from './add-all'
+import { NEW_FILES } from '../../../node/git'
 import { type ChangedFile, changesOf } from './changes'
 import { cautiousLook, PLAIN_LOOK, type Look } from './cautious'
 import { askGit, git, GitError } from './git'

@@ -9,7 +9,7 @@ import { inspect } from './inspect'
 import { removeOldLocks } from './old-locks'
 import { copyPackages, dropPackages } from './packages'
 import { fillSubmodules } from './submodules'
-import { addWorktree, linkFolders, noteWhole } from './worktrees'
+import { addWorktree, linkFolders } from './worktrees'
 
 /** Where a task keeps its copies. The id was made here, and is one plain name. */
 export const copiesOf = (root: string, { id }: Pick<Session, 'id'>) => join(root, id)
@@ -109,11 +109,12 @@ async function withCopy(
   signal: AbortSignal,
   { include_local_changes: withChanges }: RepositorySetup,
 ): Promise<TaskFolder> {
-  const copied = { ...folder, workspace_path: await addWorktree(folder, tree, signal) }
+  const { place, finish } = await addWorktree(folder, tree, signal)
+  const copied = { ...folder, workspace_path: place }
   if (folder.repository_root !== null) await fillSubmodules(folder.repository_root, tree, signal)
   const isNew = folder.workspace_path === ''
   if (isNew && withChanges) await bringChanges(theirsOf(folder), copied)
-  await noteWhole(tree)
+  await finish()
   return copied
 }
 

@@ -30,6 +30,8 @@ async function signInAndReturn(isNew: boolean): Promise<SignInResult> {
 async function signOut(): Promise<void> {
   endCodingTerminals()
   await performQuorlSignOut()
+  // Somebody may have begun one meanwhile.
+  endCodingTerminals()
   void loadDesktopBrandImages(null, showAppIcon)
   // The answer must reach the page before the page goes.
   setImmediate(reloadPage)
