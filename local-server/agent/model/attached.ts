@@ -2,7 +2,8 @@ import { readFile } from 'node:fs/promises'
 import { orIfMissing } from '../../../node/files'
 import { pagesOf, pictureForModel } from '../../office/picture'
 import type { Picture } from '../../office/picture'
-import type { AttachedFile, Stage, Task } from '../agent'
+import type { SupportedLocale } from '../../../shared/i18n/locales'
+import type { AttachedFile, Stage } from '../agent'
 import { wholeText } from '../../reading/document-text'
 import { isPdf, MOST_PAGES } from '../../reading/documents'
 import { readAttached, readScannedPages } from '../../reading/read-file'
@@ -11,7 +12,7 @@ import type { Image } from '../../models/model'
 /** Of a picture that was sent with an earlier message. */
 export const LONGEST_EARLIER_SIDE = 768
 /** A file of an earlier message that is longer is sent once, and looked up after that. */
-const LONGEST_REPEATED = 4000
+export const LONGEST_REPEATED = 4000
 
 export interface LongFile {
   readonly name: string
@@ -24,14 +25,21 @@ interface Attached {
   readonly images: readonly Image[]
 }
 
+/** For whom files are read. */
+export interface Reader {
+  /** It tells how the person's older files are written. */
+  readonly locale: SupportedLocale
+  /** Tells the person what can't be used of them. */
+  readonly notice: Stage['notice']
+}
+
 /** What a model gets of the files that came with a message. */
 export async function attachedIn(
   files: readonly AttachedFile[],
-  task: Task,
-  stage: Stage,
+  reader: Reader,
   { isEarlier, longest }: { readonly isEarlier: boolean; readonly longest: number },
 ): Promise<Attached> {
-  const shown = await Promise.all(files.map((file) => shownOf(file, longest, task, stage)))
+  const shown = await Promise.all(files.map((file) => shownOf(file, longest, reader)))
   const written = shown.filter(({ text }) => text !== '')
   const isLong = ({ text }: LongFile) => isEarlier && text.length > LONGEST_REPEATED
   const pictures = shown.filter(({ text }) => text === '')
@@ -54,20 +62,16 @@ interface Shown extends LongFile {
 }
 
 /** What a file is called says where to look first. It can still be something else. */
-async function shownOf(
-  file: AttachedFile,
-  longest: number,
-  { locale }: Task,
-  stage: Stage,
-): Promise<Shown> {
+async function shownOf(file: AttachedFile, longest: number, reader: Reader): Promise<Shown> {
   const { name, path } = file
-  const asPicture = () => picturesOf(file, longest, stage)
+  const { locale, notice } = reader
+  const asPicture = () => picturesOf(file, longest, reader)
   const first = isImage(file) || isScan(file) ? await asPicture() : null
   if (first) return first
   const reading = await readAttached(path, locale)
   if (reading.kind === 'missing') return { name, text: `[${name} is no longer there.]`, images: [] }
   if (reading.kind === 'text') {
-    if (reading.isCut) stage.notice('cutShort', [name])
+    if (reading.isCut) notice('cutShort', [name])
     const rest = reading.isCut ? '\n[The rest of this file is left out.]' : ''
     const text = `The file ${name}:\n${fenced(wholeText(reading))}${rest}`
     const scan = isStamped(reading.text) ? await asPicture() : null
@@ -75,7 +79,7 @@ async function shownOf(
   }
   const picture = isImage(file) || isScan(file) ? null : await asPicture()
   if (picture) return picture
-  stage.notice('unreadable', [name])
+  notice('unreadable', [name])
   return { name, text: `[${name} cannot be read as text. The person knows.]`, images: [] }
 }
 
@@ -97,7 +101,7 @@ const isScan = ({ mime, name }: AttachedFile) => mime === 'image/tiff' || /\.tif
 async function picturesOf(
   { name, path }: AttachedFile,
   longest: number,
-  stage: Stage,
+  { notice }: Reader,
 ): Promise<Shown | null> {
   const bytes = await orIfMissing(readFile(path), null)
   if (!bytes) return null
@@ -108,7 +112,7 @@ async function picturesOf(
   const images = pictures.filter((page) => page !== null).map(asImage)
   if (images.length === 0) return null
   if (count === 1 && !isPdf(bytes)) return { name, text: '', images }
-  if (images.length < count) stage.notice('cutShort', [name])
+  if (images.length < count) notice('cutShort', [name])
   const shown = images.length < count ? `first ${images.length} of its ${count} pages` : 'pages'
   return { name, text: `[The ${shown} of ${name} are attached as pictures.]`, images }
 }
@@ -123,12 +127,5 @@ export const asImage = ({ type, bytes }: Picture): Image => ({
   mime: type,
   data: bytes.toString('base64'),
 })
-
-/** Nothing where there is no file, or no picture in it: models refuse it, and all others with it. */
-export async function imageOf(path: string, longest: number): Promise<readonly Image[]> {
-  const bytes = await orIfMissing(readFile(path), null)
-  const picture = bytes && (await pictureForModel(bytes, longest))
-  return picture ? [asImage(picture)] : []
-}
 
 export const fenced = (text: string) => `\`\`\`\n${text}\n\`\`\``

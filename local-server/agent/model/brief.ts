@@ -2,6 +2,7 @@ import { SOURCE_LOCALE, type SupportedLocale } from '../../../shared/i18n/locale
 import type { HistoryEntry, Stage, Task } from '../agent'
 import { whatIsLookedAt } from '../../docs/for-agent'
 import { LONGEST_SIDE } from '../../reading/documents'
+import { nameOfLanguage } from '../texts/texts'
 import type { Tool } from '../tools/tool'
 import { appGuide, browserOff } from './app-guide'
 import { attachedIn, LONGEST_EARLIER_SIDE } from './attached'
@@ -12,11 +13,9 @@ import type { Image, ModelMessage } from '../../models/model'
 const SYSTEM = `You are Vekko, an agent that works for a person in a desktop app.
 Answer in the person's language, in Markdown. Be brief and concrete.`
 
-const NAMES = new Intl.DisplayNames([SOURCE_LOCALE], { type: 'language' })
-
 /** The app's own examples are in its source language, whatever the person speaks. */
 function whatTheySpeak(locale: SupportedLocale): string {
-  const name = NAMES.of(locale) ?? locale
+  const name = nameOfLanguage(locale)
   return locale === SOURCE_LOCALE
     ? ''
     : `\nTheir app is in ${name}, but the examples that it offers as messages are in English. Answer those in ${name}, too, and write what you make for them in it.`
@@ -86,11 +85,12 @@ export async function openBrief(task: Task, stage: Stage, tools: readonly Tool[]
   ]
   // What comes next is mostly about these, and no tool shows a picture again.
   const latestFiles = entries.findLastIndex((entry) => entry.attachments.length > 0)
+  const reader = { locale: task.locale, notice: stage.notice }
   const said = await Promise.all(
     entries.map(async (entry, at): Promise<Said> => {
       const isEarlier = at < entries.length - 1
       const longest = at === latestFiles ? LONGEST_SIDE : LONGEST_EARLIER_SIDE
-      const { texts, ...others } = await attachedIn(entry.attachments, task, stage, {
+      const { texts, ...others } = await attachedIn(entry.attachments, reader, {
         isEarlier,
         longest,
       })

@@ -32,6 +32,11 @@ export const textsIn = (locale: SupportedLocale): Texts => TEXTS[locale]
 /** The app names its language with each request. */
 export const localeOf = (given: unknown): SupportedLocale => normalizeLocale(given) ?? SOURCE_LOCALE
 
+const NAMES = new Intl.DisplayNames([SOURCE_LOCALE], { type: 'language' })
+
+/** What models know a language as. */
+export const nameOfLanguage = (locale: SupportedLocale): string => NAMES.of(locale) ?? locale
+
 /** @param names what the notice is about, where it names something */
 export function noticeIn(
   locale: SupportedLocale,

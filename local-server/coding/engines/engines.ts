@@ -19,7 +19,7 @@ export interface Engines {
   readonly all: () => readonly object[]
   readonly modelsOf: (engineId: string) => Promise<readonly string[]>
   readonly engineOf: (session: Session) => Engine
-  /** The practice agent speaks the language of the page that last turned to it. */
+  /** Agents speak the language of the page that last turned to them. */
   readonly speakAs: (locale: SupportedLocale) => void
 }
 
@@ -53,8 +53,8 @@ export function openEngines(
   { speed, withoutPractice, skillsFor }: EngineSetting,
 ): Engines {
   const { settings, hosted } = stores
-  let speak = speakerOf(SOURCE_LOCALE)
-  const practice = practiceEngine(speed, () => speak)
+  let language: SupportedLocale = SOURCE_LOCALE
+  const practice = practiceEngine(speed, () => speakerOf(language))
 
   /** Whatever model is set up when the turn begins. */
   const codex: Engine = async (turn) => {
@@ -62,7 +62,8 @@ export function openEngines(
     const connection = await connectionWith(picked, settings, hosted)
     if (!connection || isPractice(connection)) throw new TurnFailure('no_model', NO_MODEL)
     const model = picked ?? (await defaultModel(connection))
-    const setting = { ...limitsIn(settings), patienceMs: PATIENCE_MS, skillsFor }
+    const limits = limitsIn(settings)
+    const setting = { ...limits, patienceMs: PATIENCE_MS, locale: language, skillsFor }
     await modelEngine({ connection, model, ...setting })(turn)
   }
 
@@ -101,7 +102,7 @@ export function openEngines(
     },
     modelsOf: async (engineId) => (engineId === PRACTICE ? [PRACTICE] : ownModels()),
     speakAs(locale) {
-      speak = speakerOf(locale)
+      language = locale
     },
     engineOf: ({ engine_id: id }) => (id === PRACTICE && !withoutPractice ? practice : codex),
   }

@@ -16,7 +16,7 @@ const MOST_FOUND = 50
 const MOST_READ = 16_000
 
 /** Shown as what it comes to: a command that reads. */
-function show(
+export function show(
   turn: Turn,
   command: string,
   action: Readonly<Record<string, string>>,

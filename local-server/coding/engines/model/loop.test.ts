@@ -93,7 +93,7 @@ it('reads a document that the person points at', async () => {
   const { asked } = await runModel([fix, test, says('Done.')], () => 'approve_once', {
     attachments,
   })
-  expect(JSON.stringify(asked[0])).toContain('letter.pdf:\\n[Page 1]\\nRüben & Co')
+  expect(JSON.stringify(asked[0])).toContain('letter.pdf:\\n```\\n[Page 1]\\nRüben & Co')
 })
 
 it('never calls work done that is not, and stops a model that is lost', async () => {

@@ -1,3 +1,4 @@
+import type { SupportedLocale } from '../../../../shared/i18n/locales'
 import type { Limits } from '../../../agent/model/model-agent'
 import type { Connection } from '../../../models/connections'
 import type { ModelResult } from '../../../models/model'
@@ -10,6 +11,7 @@ import { TurnFailure } from '../../../workbench/turn'
 import type { Engine, Turn } from '../../../workbench/turn'
 import { askPatiently } from './ask'
 import { historyOf, systemFor, userMessageFor } from './brief'
+import { withGivenFiles } from './given-files'
 import type { Heard } from './hear'
 import { openProgress } from './progress'
 import { openTalk } from './talk'
@@ -19,6 +21,8 @@ export interface ModelSetting extends Pick<Limits, 'rounds' | 'tokens'> {
   readonly connection: Connection
   readonly model: string
   readonly patienceMs: number
+  /** The language of the person's app. */
+  readonly locale: SupportedLocale
   /** What the skills of a task say to a message. */
   readonly skillsFor: (session: Session, prompt: string) => Promise<string>
 }
@@ -28,22 +32,26 @@ const ROOM = { own: 60_000, hosted: 240_000 } as const
 
 /** A model works in the task's folder with a few tools until it is done, lost, or at a limit. */
 export const modelEngine =
-  ({ skillsFor, rounds, tokens, ...setting }: ModelSetting): Engine =>
+  ({ skillsFor, rounds, tokens, locale, ...setting }: ModelSetting): Engine =>
   async (turn) => {
     const session = turn.session()
     const isPlan = session.task_mode === 'plan'
     const { tests } = await ownCommands(session.workspace_path)
     const progress = openProgress(isPlan ? [] : tests, (since) => hasWritten(turn.session(), since))
-    const message = await userMessageFor(session, turn.message())
+    const message = await userMessageFor(turn, turn.message(), locale)
     const isOwn = setting.connection.type === 'openai_compatible'
-    const talk = openTalk([...historyOf(turn.earlier()), message], isOwn ? ROOM.own : ROOM.hosted)
+    const history = await historyOf(turn, locale)
+    const talk = openTalk([...history, message], isOwn ? ROOM.own : ROOM.hosted)
     const request = {
       ...setting,
       effort: session.reasoning_effort,
-      system: [await systemFor(session), await skillsFor(session, turn.message().prompt)]
+      system: [await systemFor(session, locale), await skillsFor(session, turn.message().prompt)]
         .join('\n\n')
         .trim(),
-      tools: TOOLS.filter((tool) => tool.isLook || !isPlan),
+      tools: withGivenFiles(
+        TOOLS.filter((tool) => tool.isLook || !isPlan),
+        locale,
+      ),
       signal: turn.signal,
     }
     const runCalls = callRunner(turn, request.tools)
@@ -56,7 +64,7 @@ export const modelEngine =
       if (heard.isLost) throw lost()
       talk.addAnswer(heard, await runCalls(heard, progress))
       const steers = turn.takeSteers()
-      for (const steer of steers) talk.add(await userMessageFor(session, steer))
+      for (const steer of steers) talk.add(await userMessageFor(turn, steer, locale))
       if (heard.calls.length > 0 || steers.length > 0) continue
       if (heard.isCut) talk.say('Your answer was cut off. Go on in smaller steps.')
       else if ((await progress.isUnchecked()) && progress.askOnce()) talk.say(UNCHECKED)

@@ -1,0 +1,146 @@
+import { basename, join, resolve } from 'node:path'
+import type { SupportedLocale } from '../../../../shared/i18n/locales'
+import { asText, type JsonRecord, recordsOf } from '../../../../shared/json'
+import { isRtf } from '../../../../shared/rtf'
+import { isFolder, readForeign } from '../../../../node/files'
+import { typeOfFile } from '../../../../node/http/send-file'
+import { attachedIn, fenced, LONGEST_REPEATED } from '../../../agent/model/attached'
+import type { Reader } from '../../../agent/model/attached'
+import type { Image } from '../../../models/model'
+import { wholeText } from '../../../reading/document-text'
+import { isDocument } from '../../../reading/documents'
+import { readWords } from '../../../reading/peoples-files'
+import { readAttached } from '../../../reading/read-file'
+import type { CodingEvent, Session } from '../../../workbench/records'
+import { shortened } from '../../../workbench/tools/command'
+import { yes } from '../../../workbench/tools/done'
+import type { Done } from '../../../workbench/tools/done'
+import { numbered } from '../../../workbench/tools/edit-text'
+import { show } from '../../../workbench/tools/look'
+import type { Turn } from '../../../workbench/turn'
+import type { TOOLS } from './tools'
+
+/** Of a lock file, the model needs little. It can look up the rest. */
+const LONGEST_TEXT = 20_000
+const LONGEST_DOCUMENT = 100_000
+
+interface Given {
+  readonly texts: readonly string[]
+  readonly images: readonly Image[]
+}
+
+/** What a model is shown of the files that the person attached to a message, or pointed at in it. */
+export async function shownFiles(
+  session: Session,
+  references: readonly JsonRecord[],
+  reader: Reader,
+  when: Parameters<typeof attachedIn>[2],
+): Promise<Given> {
+  const shown = await Promise.all(
+    references.map((reference) => shownOf(session, reference, reader, when)),
+  )
+  return {
+    texts: shown.flatMap(({ texts }) => texts),
+    images: shown.flatMap(({ images }) => images),
+  }
+}
+
+async function shownOf(
+  session: Session,
+  reference: JsonRecord,
+  reader: Reader,
+  when: Parameters<typeof attachedIn>[2],
+): Promise<Given> {
+  const { path, isOfTask } = placeOf(session, reference)
+  // Another file of the task can have the same name.
+  const name = isOfTask ? asText(reference.name) : path
+  const only = (text: string): Given => ({ texts: [text], images: [] })
+  if (await isFolder(path)) return only(`[${name} is a folder.]`)
+  const text = await plainTextOf(path, reader.locale)
+  if (text === null) {
+    const file = { name, path, mime: typeOfFile(path) }
+    const { texts, longFiles, images } = await attachedIn([file], reader, when)
+    const words = texts.map((one) => shortened(one, LONGEST_DOCUMENT))
+    return { texts: [...words, ...longFiles.map(() => toLookUp(name))], images }
+  }
+  // The agent may have changed it since.
+  if (when.isEarlier && (isOfTask || text.length > LONGEST_REPEATED)) return only(toLookUp(name))
+  return only(
+    isOfTask
+      ? `${name}:\n${shortened(linesOf(text, reference), LONGEST_TEXT)}`
+      : `The file ${name}:\n${fenced(shortened(text, LONGEST_TEXT))}`,
+  )
+}
+
+const toLookUp = (name: string) => `[${name} was attached here: read shows it.]`
+
+function linesOf(text: string, { line_start: first, line_end: last }: JsonRecord) {
+  const lines = text.split('\n')
+  return numbered(lines, (Number(first) || 1) - 1, Number(last) || lines.length)
+}
+
+/** Files of the task are named by their folder, others by where they lie on this computer. */
+function placeOf({ workspaces }: Session, reference: JsonRecord) {
+  const folder = workspaces.find((one) => one.folder_id === reference.resource_id)
+  const relative = asText(reference.relative_path)
+  const isOfTask = folder !== undefined && relative !== ''
+  const path = isOfTask ? join(folder.workspace_path, relative) : asText(reference.path)
+  return { path, isOfTask }
+}
+
+/** Null for letters, tables and pictures, which take a reader of their own. */
+async function plainTextOf(path: string, locale: SupportedLocale): Promise<string | null> {
+  const bytes = await readForeign(path).catch(() => null)
+  return !bytes || isDocument(bytes) || isRtf(bytes) ? null : readWords(path, locale)
+}
+
+export const filesOf = ({ data }: CodingEvent) => recordsOf(data.attachments)
+
+/** Lets a model read on in what the person gave it: that lies elsewhere, or is no text that tools can show. */
+export const withGivenFiles = (tools: typeof TOOLS, locale: SupportedLocale): typeof TOOLS =>
+  tools.map((tool) =>
+    tool.name === 'read'
+      ? {
+          ...tool,
+          async use(bench, args, turn) {
+            const done = await tool.use(bench, args, turn)
+            return done.ok ? done : ((await readGiven(turn, args, locale)) ?? done)
+          },
+        }
+      : tool,
+  )
+
+const PART = 16_000
+/** People write a paragraph as one line, and programs a whole file. */
+const PIECES = /[^]{1,1000}/g
+
+async function readGiven(
+  turn: Turn,
+  { path: asked, from }: JsonRecord,
+  locale: SupportedLocale,
+): Promise<Done | null> {
+  const [session, named] = [turn.session(), asText(asked)]
+  const place = turn
+    .earlier()
+    .flatMap(filesOf)
+    .map((reference) => placeOf(session, reference).path)
+    .findLast((path) => path === resolve(session.workspace_path, named) || basename(path) === named)
+  if (place === undefined) return null
+  const text = (await plainTextOf(place, locale)) ?? (await documentTextOf(place, locale))
+  if (text === null) return null
+  const lines = text.split('\n').flatMap((line) => line.match(PIECES) ?? [''])
+  const start = Math.max(1, Math.trunc(Number(from)) || 1) - 1
+  let end = start
+  for (let length = 0; end < lines.length && length < PART; end += 1)
+    length += lines[end]?.length ?? 0
+  const more =
+    end < lines.length ? `\n[${lines.length - end} more lines: read from ${end + 1}]` : ''
+  const told = lines.slice(start, end).join('\n') + more
+  show(turn, `read ${named}`, { type: 'read', name: basename(place), path: named }, told)
+  return yes(told)
+}
+
+async function documentTextOf(path: string, locale: SupportedLocale): Promise<string | null> {
+  const reading = await readAttached(path, locale)
+  return reading.kind === 'text' ? wholeText(reading) : null
+}
