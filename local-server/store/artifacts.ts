@@ -7,6 +7,7 @@ import { plainName } from '../../shared/plain-name'
 import { copyWhole, flushFolder, makeFolder } from '../../node/drafts'
 import { freeName, inside, namesIn, orIfMissing, plainFileName, writeWhole } from '../../node/files'
 import { oneAtATime } from '../../shared/turns'
+import { asWrittenBefore } from '../reading/peoples-files'
 import { putBeside } from './beside'
 import type { FileBeside } from './beside'
 import { openChangeTimes } from './change-times'
@@ -40,6 +41,8 @@ export interface Artifact extends Item {
   readonly awaitsLaunch?: true
   /** While it moves: the other one of both folders. */
   readonly leftover?: string
+  /** The person's own file that it is a copy of. That one stays as it is. */
+  readonly takenFrom?: string
 }
 
 interface Sender {
@@ -69,10 +72,12 @@ export interface NewArtifact {
   readonly type?: string
   readonly display?: 'inline' | 'widget'
   readonly beside?: readonly FileBeside[]
+  readonly takenFrom?: string
 }
 
 export interface ArtifactChange {
   readonly path: string
+  /** A text is written as its file was before. */
   readonly content: string | Buffer
   readonly summary: string
 }
@@ -187,8 +192,10 @@ export function openArtifacts(
   async function write(artifact: Artifact, change: ArtifactChange): Promise<void> {
     const file = await inside(artifact.folder, change.path)
     if (!file) throw new Error(`An artifact cannot hold the file ${change.path}`)
-    await writeWhole(file, change.content)
-    await addRevision(artifact, change)
+    const { content: given } = change
+    const content = typeof given === 'string' ? await asWrittenBefore(file, given) : given
+    await writeWhole(file, content)
+    await addRevision(artifact, { ...change, content })
   }
 
   /** Ends a move, or takes it back where it was cut off. Never fails: the next start tries again. */
@@ -294,7 +301,7 @@ export function openArtifacts(
       return collection.all().find((item) => item.slug === slug)
     },
     madeIn: (id) => collection.all().filter((item) => item.originConversationId === id),
-    keep: (conversation, { title, type = 'document', display = null, ...given }) =>
+    keep: (conversation, { title, type = 'document', display = null, takenFrom, ...given }) =>
       inTurn(async () => {
         const file = plainFileName(given.file)
         const project = projects.of(conversation)
@@ -315,6 +322,7 @@ export function openArtifacts(
           title: plainName(title),
           type,
           display,
+          ...(takenFrom !== undefined && { takenFrom }),
         })
         if (known) await noticeOutsideChange(artifact, file)
         await putBeside(artifact.folder, given.beside ?? [])

@@ -2,6 +2,7 @@ import { join } from 'node:path'
 import { asText } from '../../../shared/json'
 import { mergeLines } from '../../workbench/git/merge-lines'
 import type { Written } from '../../office/from-text'
+import { asWrittenBefore } from '../../reading/peoples-files'
 import type { Artifact } from '../../store/artifacts'
 import type { Stores } from '../../stores'
 
@@ -48,10 +49,11 @@ export function openWholeFiles({ artifacts }: Stores): WholeFiles {
       const known = seen.get(artifact.id) ?? newestAtBeginning(artifact)
       const before = revisions.find(({ id }) => id === known)
       if (!newest || !before || newest === before) return written
+      const { content } = written
       const merged = await mergeLines({
         theirs: await artifacts.readRevision(artifact, newest),
         before: await artifacts.readRevision(artifact, before),
-        own: written.content,
+        own: typeof content === 'string' ? await asWrittenBefore(path, content) : content,
       })
       if (merged) return { ok: true, content: merged }
       // What it writes next is made from that one.
