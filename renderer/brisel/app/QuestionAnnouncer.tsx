@@ -1,4 +1,4 @@
-import { useTexts } from '../../lib/i18n'
+import { formatLabel, useTexts } from '../../lib/i18n'
 import { useSelected } from '../../lib/store'
 import { SaidNews } from '../components/common/SaidNews'
 import { isAsking } from '../lib/turn/open-question'
@@ -15,7 +15,7 @@ export function QuestionAnnouncer() {
     <SaidNews
       news={asking.map(({ id, title }) => ({
         key: id,
-        words: `${title}: ${question}.`,
+        words: `${formatLabel(title, question)}.`,
         isInView: id === taskInView()?.id,
       }))}
     />

@@ -155,6 +155,10 @@ export const formatList = (items: readonly string[]): string =>
 export const formatSentences = (sentences: readonly (string | false)[]): string =>
   sentences.filter(Boolean).join(isSetSolid() ? '' : ' ')
 
+/** What something is called, and what it is. The French leave a blank before the colon. */
+export const formatLabel = (label: string, value: string): string =>
+  `${label}${currentUiLocale() === 'fr' ? '\u202F' : ''}: ${value}`
+
 /** Behind what has none: a link, or a heading that goes on in the same line. */
 export const fullStop = (): string => (isSetSolid() ? '。' : '.')
 

@@ -1,4 +1,4 @@
-import { useTexts } from '../../../lib/i18n'
+import { formatLabel, useTexts } from '../../../lib/i18n'
 import { Button, IconButton } from '../../../ui'
 import type { CodingSession } from '../../api/coding/records/session'
 import { type News, SaidNews } from '../../components/common/SaidNews'
@@ -24,7 +24,9 @@ const questionsOf = (
     const attention = question || approval ? taskAttentionOf(session) : null
     if (!attention) return []
     const { key, message } = attention
-    return [{ key: `${id} ${key}`, words: `${title}: ${message}`, isInView: id === selectedId }]
+    return [
+      { key: `${id} ${key}`, words: formatLabel(title, message), isInView: id === selectedId },
+    ]
   })
 
 /** How many other tasks wait for the person, and the way to the first of them. */

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { keepTextDraft, keptTextDraft } from '../../../lib/drafts/text-drafts'
-import { useTexts } from '../../../lib/i18n'
+import { formatLabel, useTexts } from '../../../lib/i18n'
 import { mergeWritten } from '../../../lib/merge-changes'
 import { Button, cx, Icon, IconButton, Menu, Textarea, Tooltip, type IconName } from '../../../ui'
 import { shortenChangeText } from '../../lib/artifacts/change-steps'
@@ -242,7 +242,7 @@ function Actions(props: CommentCardProps) {
           <Button
             size="xs"
             variant="subtle"
-            aria-label={`${act}: ${shortenChangeText(body)}`}
+            aria-label={formatLabel(act, shortenChangeText(body))}
             onClick={() => onStatus(isResolved ? 'open' : 'resolved')}
           >
             <Icon of={isResolved ? 'undo' : 'check'} size={14} />

@@ -1,5 +1,5 @@
 import type { ComponentPropsWithRef } from 'react'
-import { useTexts } from '../../../lib/i18n'
+import { formatLabel, useTexts } from '../../../lib/i18n'
 import { Icon } from '../../../ui'
 import { projectDisplayName } from '../../lib/project-names'
 import type { ProjectRecord } from '../../lib/projects'
@@ -18,7 +18,7 @@ export function ProjectButton({ project, noneLabel, ...rest }: ProjectButtonProp
       type="button"
       className="select quiet"
       title={t('projectPicker.choose')}
-      aria-label={`${t('projectPicker.choose')}: ${shown}`}
+      aria-label={formatLabel(t('projectPicker.choose'), shown)}
       {...rest}
     >
       <Icon of="folder" size={14} />

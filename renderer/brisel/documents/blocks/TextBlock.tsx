@@ -3,7 +3,7 @@ import { isListBlock, type DocText } from '../../../../shared/documents/document
 import { readRuns } from '../../../../shared/documents/inline/runs'
 import type { DocOp } from '../../../../shared/documents/operations/operation'
 import { isRightToLeft } from '../../../../shared/right-to-left'
-import { useTexts, type Translate } from '../../../lib/i18n'
+import { formatLabel, type Translate, useTexts } from '../../../lib/i18n'
 import { Checkbox, cx, Icon } from '../../../ui'
 import { CALLOUT_TONE_ICONS } from '../insert/block-icons'
 import { DocEditable, type DocEditableProps } from '../text/DocEditable'
@@ -65,7 +65,7 @@ function TaskBox({ block, editable, onOps }: Omit<TextBlockProps, 'edit' | 'lone
     <Checkbox
       className="doc-task-box"
       checked={done}
-      aria-label={words.length > 0 ? `${act}: ${words.join('')}` : act}
+      aria-label={words.length > 0 ? formatLabel(act, words.join('')) : act}
       disabled={!editable}
       onCheckedChange={() => onOps([{ op: 'update', id, set: { done: !done } }])}
     />

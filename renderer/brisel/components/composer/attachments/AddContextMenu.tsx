@@ -1,5 +1,5 @@
 import { memo, useState } from 'react'
-import { useTexts } from '../../../../lib/i18n'
+import { formatLabel, useTexts } from '../../../../lib/i18n'
 import { useStore } from '../../../../lib/store'
 import { Icon, IconButton, Menu, type MenuEntry } from '../../../../ui'
 import { describeConnection } from '../../../lib/connection-identity'
@@ -145,7 +145,7 @@ function useConnectorItems(
     const isDisabled = isConnectionDisabled(disabledConnections, connector)
     const { engine, name } = connector
     const { title, subtitle } = describeConnection(connector)
-    const spoken = { name: `${title}: ${subtitle}` }
+    const spoken = { name: formatLabel(title, subtitle) }
     return {
       key: `${engine}:${name}`,
       label: (

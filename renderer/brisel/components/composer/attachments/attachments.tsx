@@ -1,5 +1,5 @@
 import { memo, useState } from 'react'
-import { useTexts } from '../../../../lib/i18n'
+import { formatLabel, useTexts } from '../../../../lib/i18n'
 import { cx, Icon, type IconName, Tooltip } from '../../../../ui'
 import { useAuthenticatedObjectUrl, type ObjectUrlSource } from '../../../state/auth-files'
 import type { MessageAttachment } from '../../../lib/turn/types'
@@ -64,7 +64,7 @@ export function AttachmentChip({ attachment, onRemove }: AttachmentChipProps) {
         <button
           type="button"
           className="attachment-chip-remove"
-          aria-label={`${t('composer.attachment.remove')}: ${name || kind}`}
+          aria-label={formatLabel(t('composer.attachment.remove'), name || kind)}
           title={t('composer.attachment.remove')}
           onClick={() => onRemove(id)}
         >

@@ -1,4 +1,5 @@
 import { useRef, useState, type ReactNode } from 'react'
+import { formatLabel } from '../../../../lib/i18n'
 import { Icon, Popover } from '../../../../ui'
 import type { AccessModeOption } from './access-options'
 import { AccessModeCards } from './AccessModeCards'
@@ -44,7 +45,7 @@ export function AccessModeDropdown(props: AccessModeDropdownProps) {
             type="button"
             className="access-trigger"
             data-testid="access-dropdown"
-            aria-label={chosenWords ? `${ariaLabel}: ${chosenWords}` : ariaLabel}
+            aria-label={chosenWords ? formatLabel(ariaLabel, chosenWords) : ariaLabel}
           >
             {chosen && <Icon of={chosen.icon} />}
             <span className="access-words">

@@ -1,6 +1,6 @@
 import { memo, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
-import { useTexts } from '../../../../lib/i18n'
+import { formatLabel, useTexts } from '../../../../lib/i18n'
 import { usePassingTime } from '../../../../lib/passing-time'
 import { IconButton, cx, type AnchorRectangle } from '../../../../ui'
 import { relativeTimeAgo } from '../../../lib/relative-time'
@@ -77,7 +77,7 @@ export const SidebarTaskRow = memo(function SidebarTaskRow(props: SidebarTaskRow
           of="more"
           size="xs"
           className="task-row-menu"
-          label={`${t('sidebar.taskMenu')}: ${title}`}
+          label={formatLabel(t('sidebar.taskMenu'), title)}
           tooltip={null}
           tabIndex={isTabStop ? 0 : -1}
           aria-haspopup="menu"
