@@ -18,8 +18,7 @@ export const RunningIndicator = ({ label, step, startedAt }: RunningIndicatorPro
     <div className="log-head is-live">
       <WorkingIndicator slotId="code" />
       <output className="cut">
-        {label}
-        {step && <span className="running-step">{step}</span>}
+        {label} {step && <span className="running-step">{step}</span>}
       </output>
       {Number.isFinite(startedAt) && <Elapsed since={startedAt} />}
     </div>

@@ -48,4 +48,7 @@ test.each([
   act(() => void vi.advanceTimersByTime(2000))
   rerender(show(ended, [...entries]))
   expect(said()).toBe('')
+  rerender(show(running, []))
+  rerender(show(running, entries))
+  expect(said()).toBe('')
 })

@@ -28,13 +28,14 @@ export function TurnEndAnnouncer({ session, entries, isLoading }: TurnEndAnnounc
       .slice(entries.indexOf(last) + 1)
       .flatMap((entry) => (entry.kind === 'event' ? [entry.event] : []))
       .flatMap(({ type, text }) => (type === 'session' ? [text] : []))
-  const [seen, setSeen] = useState({ isLoading, isActive, answerId, news: '' })
+  const [seen, setSeen] = useState({ isLoading, isActive, answerId, highest: answerId, news: '' })
   if (seen.isLoading !== isLoading || seen.isActive !== isActive || seen.answerId !== answerId) {
-    const hasAnswered = answerId > seen.answerId
+    // A follow-up message folds earlier answers away for a moment. Back again, they are no news.
+    const hasAnswered = answerId > seen.highest
     const hasEnded = seen.isActive && !isActive
     // What was there before the person came is no news.
     const news = seen.isLoading ? '' : hasAnswered ? 'answer' : hasEnded ? 'end' : ''
-    setSeen({ isLoading, isActive, answerId, news })
+    setSeen({ isLoading, isActive, answerId, highest: Math.max(answerId, seen.highest), news })
   }
   const says = (): string => {
     const outcome = isActive ? undefined : outcomeOf(session)?.label
