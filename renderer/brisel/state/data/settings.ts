@@ -70,7 +70,7 @@ export function changeSettings(patch: SettingsPatch): void {
 function takeLoaded(loaded: SettingsRecord): void {
   const isSaved = (name: string) => SERVER_KEY_BY_SETTING.has(name) || name === 'defaultModel'
   const foundOut = Object.entries(settings.get()).filter(([name]) => !isSaved(name))
-  applySettings({ ...Object.fromEntries(foundOut), ...STANDARDS, ...loaded })
+  applySettings({ ...STANDARDS, ...Object.fromEntries(foundOut), ...loaded })
 }
 
 /** @returns false when they cannot be had now */
