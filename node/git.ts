@@ -16,6 +16,11 @@ export const QUIETLY: readonly string[] = [
   // Nor may a file be refused for its line ends.
   '-c',
   'core.safecrlf=false',
+  // A commit with a signature would have the repository's program check it.
+  '-c',
+  'log.showSignature=false',
+  '-c',
+  'format.pretty=medium',
 ]
 
 /** Packages are no changes, also where nobody told the repository to ignore them. */
