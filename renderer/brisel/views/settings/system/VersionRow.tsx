@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { SOURCE_LOCALE } from '../../../../../shared/i18n/locales'
 import { STOCK_SHORT_NAME } from '../../../../../shared/product-name'
 import {
   MIN_MACOS_FOR_LATEST_SHELL,
@@ -6,7 +7,14 @@ import {
   SUPPORTED_SHELL_WINDOW_DAYS,
   deriveShellOsCappedNotice,
 } from '../../../../../shared/updates/shell-support'
-import { calverDate, SKEW_WARN_DAYS, type CalVer } from '../../../../../shared/updates/version'
+import {
+  calverDate,
+  DAY_MS,
+  releaseWeekStart,
+  SKEW_WARN_DAYS,
+  type CalVer,
+  type UnifiedVersion,
+} from '../../../../../shared/updates/version'
 import { brandProductName } from '../../../../lib/product-name'
 import { currentUiLocale, fullStop, useTexts } from '../../../../lib/i18n'
 import { host } from '../../../../platform/host'
@@ -18,10 +26,17 @@ import { useVersions } from './use-versions'
 import '../layout/layout.css'
 import './updates.css'
 
-const dayOf = (version: CalVer): string =>
-  new Intl.DateTimeFormat(currentUiLocale(), { dateStyle: 'medium', timeZone: 'UTC' }).format(
-    calverDate(version),
-  )
+const days = () =>
+  new Intl.DateTimeFormat(currentUiLocale(), { dateStyle: 'medium', timeZone: 'UTC' })
+
+const dayOf = (version: CalVer): string => days().format(calverDate(version))
+
+/** From the day on which the release was frozen. */
+function weekOf({ newest, cycleRange }: UnifiedVersion): string {
+  if (currentUiLocale() === SOURCE_LOCALE) return cycleRange
+  const start = releaseWeekStart(calverDate(newest))
+  return days().formatRange(start, new Date(start.getTime() + 6 * DAY_MS))
+}
 
 /** One release week for everything that runs, and the parts for those who want to know. */
 export function VersionRow() {
@@ -43,7 +58,7 @@ export function VersionRow() {
         <b
           title={
             unified
-              ? t('updates.currentVersion.releaseWeek', { range: unified.cycleRange })
+              ? t('updates.currentVersion.releaseWeek', { range: weekOf(unified) })
               : undefined
           }
         >
