@@ -33,6 +33,17 @@ const failed = (reason: string, text = texts()('signIn.done.text')): Verdict => 
   outcome: { error: reason },
 })
 
+/** What the protocol itself lets a service say. */
+const REFUSALS: ReadonlySet<string> = new Set([
+  'invalid_request',
+  'unauthorized_client',
+  'access_denied',
+  'unsupported_response_type',
+  'invalid_scope',
+  'server_error',
+  'temporarily_unavailable',
+])
+
 /** A stray request, from an old tab or a preview of the address, never ends the wait. */
 export function judgeRedirect(
   { pathname, searchParams }: URL,
@@ -52,8 +63,10 @@ export function judgeRedirect(
     const why = `${error}${description ? ` — ${description}` : ''}`
     return failed(`Provider returned error: ${why}`, description ?? error)
   }
-  // Some providers leave the state out when they refuse. So could any web page: its words don't count.
-  if (error && given === null) return failed('Provider returned error: access_denied')
+  // Some providers leave the state out when they refuse. So could any web page: words of its own don't count.
+  if (error && given === null) {
+    return failed(`Provider returned error: ${REFUSALS.has(error) ? error : 'access_denied'}`)
+  }
   const code = searchParams.get('code')
   if (!code || !isOurs) return { status: 400, page: say('stray') }
   return { status: 200, page: say('done'), outcome: { code } }

@@ -80,16 +80,17 @@ test.each([
   expect(result).toEqual({ ok: false, reason })
 })
 
-test('the provider says why it refuses, and whoever may be another only that it does', async () => {
+test('the provider says why it refuses, and whoever may be another only in the words of the protocol', async () => {
   const denied = { error: 'server_error', error_description: '<Not you>' }
   expect(await oauthConnect(options(), comesBack({ ...denied, state: '' }))).toEqual({
     ok: false,
     reason: 'Provider returned error: server_error — <Not you>',
   })
-  expect(await oauthConnect(options(), comesBack(denied))).toEqual({
-    ok: false,
-    reason: 'Provider returned error: access_denied',
-  })
+  const without = (error: string) =>
+    oauthConnect(options(), comesBack({ ...denied, error })).then(({ ok, ...rest }) => [ok, rest])
+  const refused = (why: string) => [false, { reason: `Provider returned error: ${why}` }]
+  expect(await without('invalid_scope')).toEqual(refused('invalid_scope'))
+  expect(await without('call 0900 1234')).toEqual(refused('access_denied'))
 })
 
 test('a code of another login server than the one that was asked goes nowhere', async () => {
