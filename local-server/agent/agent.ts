@@ -1,5 +1,6 @@
 import type { SupportedLocale } from '../../shared/i18n/locales'
 import type { JsonRecord } from '../../shared/json'
+import type { Item } from '../../node/collection'
 import type { TaskBrowser } from './browser/task-browser'
 import type { DocumentDesk } from '../docs/desk'
 import type { NewArtifact } from '../store/artifacts'
@@ -23,6 +24,8 @@ export interface Task {
   readonly history: readonly HistoryEntry[]
   /** What holds for every task here: the project's instructions, and what was learnt before. */
   readonly instructions: string
+  /** Those of which the instructions speak. */
+  readonly skills: readonly Item[]
   /** Where the project's own files lie. */
   readonly projectFolder: string
   /** The files that the agent made in this task, where they lie now, by the titles of their cards. */
