@@ -10,13 +10,18 @@ const SENDING_MS = 60_000
 /** The line by which a message names the repair that it asks for. */
 const nameOf = ({ id }: Repair) => `Repair id: ${id}`
 
+const BEGINNING = 'Address this artifact review thread.'
+
+/** Whether a message holds what others wrote on a page. */
+export const quotesOthers = (message: string): boolean => message.startsWith(BEGINNING)
+
 /** What the agent is asked in the chat. The page knows this form, and shows it as a card. */
 export function repairPrompt(artifact: Artifact, repair: Repair, body: JsonRecord): string {
   const { selector, thread, previewErrors } = body
   const place = asText(selector) || (isRecord(selector) ? JSON.stringify(selector) : '')
   const problems = recordsOf(previewErrors).map(({ message }) => `- ${asText(message)}`)
   return [
-    'Address this artifact review thread.',
+    BEGINNING,
     `Artifact id: ${artifact.id}`,
     nameOf(repair),
     `Selected element: ${place || 'General artifact feedback'}`,

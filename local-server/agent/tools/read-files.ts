@@ -66,7 +66,9 @@ export const readFiles: Toolkit = (place) => [
       const paths = artifact ? pathsOf(artifact) : await theirPaths(place, named)
       const [path] = paths
       if (!path && (await isLeftOut(place, named)))
-        return refused(`${shownName} lies hidden, as settings and keys do. ${WHEN_HIDDEN}`)
+        return refused(
+          `${shownName} lies hidden, as settings and keys do. You can read it ${ONCE_NAMED}.`,
+        )
       if (!path) return refused(`There is no file ${shownName}. ${await listFiles(place)}`)
       const found = await textToRead(place, path)
       if (!found) return refused(`${shownName} holds nothing that can be read as text.`)
@@ -171,9 +173,9 @@ async function listFiles(place: Workplace, folder = '', words = ''): Promise<str
   ].join('\n\n')
 }
 
-const WHEN_HIDDEN = 'You can read it once the person has named it in a message.'
+const ONCE_NAMED = 'once the person has named it in a message'
 const leftOut = ({ isPartly }: { readonly isPartly: boolean }) =>
-  isPartly ? `\n[Hidden files are left out. ${WHEN_HIDDEN}]` : ''
+  isPartly ? `\n[Hidden files are left out. You can read one ${ONCE_NAMED}.]` : ''
 
 const listOf = (title: string, lines: readonly string[]) => {
   const more = lines.length > MOST_LISTED ? [`and ${lines.length - MOST_LISTED} more`] : []
