@@ -52,7 +52,7 @@ const JSON_TEXT = /"[^"\\]*(?:\\[^][^"\\]*)*"/g
 const ODD_SIGN = /(\\(?:["\\/bfnrt]|u[\da-fA-F]{4}))|\\'|[\\\p{Cc}]/gu
 
 /** Small models write line breaks and backslashes into a text of JSON as they are. */
-const parseLoosely = (written: string): unknown =>
+export const parseLoosely = (written: string): unknown =>
   parseJson(written) ??
   parseJson(
     written.replaceAll(JSON_TEXT, (text) =>

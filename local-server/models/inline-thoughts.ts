@@ -1,13 +1,31 @@
-import type { ModelPart } from './model'
+import type { ModelPart, ModelRequest } from './model'
 
 const OPEN = '<think>'
 const CLOSE = '</think>'
 
+/** Models that leave out the first mark, as they were heard to do. */
+const unmarked = new Set<string>()
+const nameOf = ({ connection, model }: ModelRequest) => `${connection.baseUrl} ${model}`
+
 /** Many model servers leave a model's thoughts at the head of its answer, between two marks. */
-export async function* sortOutThoughts(parts: AsyncIterable<ModelPart>): AsyncGenerator<ModelPart> {
+export async function* sortOutThoughts(
+  parts: AsyncIterable<ModelPart>,
+  request: ModelRequest,
+): AsyncGenerator<ModelPart> {
   let place: 'head' | 'thought' | 'answer' = 'head'
   let held = ''
+  /** What passes for thoughts until their last mark comes. */
+  let supposed = unmarked.has(nameOf(request)) ? '' : null
   for await (const part of parts) {
+    // Thoughts that come by themselves have no marks, and who has no room left was still thinking.
+    if (part.kind === 'thought' || part.kind === 'cut-off') supposed = null
+    const isOver = part.kind === 'echo' || part.kind === 'call-start'
+    if (isOver && supposed !== null && place === 'thought') {
+      unmarked.delete(nameOf(request))
+      yield { kind: 'text', text: supposed + held }
+      place = 'answer'
+      held = ''
+    }
     if (place === 'answer' || part.kind !== 'text') {
       yield part
       continue
@@ -17,16 +35,19 @@ export async function* sortOutThoughts(parts: AsyncIterable<ModelPart>): AsyncGe
       const start = held.trimStart()
       // A mark can arrive in pieces.
       if (OPEN.startsWith(start)) continue
-      place = start.startsWith(OPEN) ? 'thought' : 'answer'
+      const isMarked = start.startsWith(OPEN)
+      if (isMarked) supposed = null
+      place = isMarked || supposed !== null ? 'thought' : 'answer'
       if (place === 'answer') {
         yield { kind: 'text', text: held }
         held = ''
         continue
       }
-      held = start.slice(OPEN.length)
+      held = isMarked ? start.slice(OPEN.length) : start
     }
     const end = held.indexOf(CLOSE)
     const known = end === -1 ? Math.max(0, held.length - CLOSE.length + 1) : end
+    if (supposed !== null) supposed += held.slice(0, known)
     yield { kind: 'thought', text: held.slice(0, known) }
     held = held.slice(known)
     if (end === -1) continue
@@ -37,35 +58,40 @@ export async function* sortOutThoughts(parts: AsyncIterable<ModelPart>): AsyncGe
   if (held.trim() !== '') yield { kind: place === 'thought' ? 'thought' : 'text', text: held }
 }
 
-const END = /<\/think>[^\S\n]*\n/
+/** The mark ends a line or begins one: within a line, an answer speaks of it. */
+const END = /<\/think>[^\S\n]*\n|\n<\/think>\S/
 /** As much as may have come of an end before its last piece. */
 const LONGEST_END = 20
 
 /** Some servers leave out the first mark. Then the thoughts have passed as the answer when the second one comes. */
-export async function* sortOutUnmarked(parts: AsyncIterable<ModelPart>): AsyncGenerator<ModelPart> {
+export async function* sortOutUnmarked(
+  parts: AsyncIterable<ModelPart>,
+  request: ModelRequest,
+): AsyncGenerator<ModelPart> {
   let said = ''
   let isSure = false
   for await (const part of parts) {
     if (part.kind === 'thought') isSure = true
-    if (isSure || part.kind !== 'text') {
+    // A call can follow right after the mark.
+    const more = part.kind === 'text' ? part.text : part.kind === 'call-start' ? '\n' : ''
+    if (isSure || more === '') {
       yield part
       continue
     }
     const from = Math.max(0, said.length - LONGEST_END)
-    said += part.text
+    said += more
     const end = said.slice(from).search(END)
-    if (end === -1) {
-      yield part
-      continue
-    }
-    isSure = true
     // An answer about such marks has both.
-    if (said.includes(OPEN)) {
+    if (end !== -1) isSure = true
+    if (end === -1 || said.includes(OPEN)) {
       yield part
       continue
     }
+    unmarked.add(nameOf(request))
+    const close = said.indexOf(CLOSE, from + end)
     yield { kind: 'no-text' }
-    yield { kind: 'thought', text: said.slice(0, from + end) }
-    yield { kind: 'text', text: said.slice(from + end + CLOSE.length).trimStart() }
+    yield { kind: 'thought', text: said.slice(0, close) }
+    yield { kind: 'text', text: said.slice(close + CLOSE.length).trimStart() }
+    if (part.kind !== 'text') yield part
   }
 }

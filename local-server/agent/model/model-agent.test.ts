@@ -195,15 +195,18 @@ test('a model server of one’s own has ways of its own', async () => {
 
 test('thoughts without their first mark are no part of the answer', async () => {
   const words = ['A gree', 'ting, then.\n</th', 'ink>', '\n\nGood ', 'morning']
-  const provider = await startTestProvider([
-    [...words.map((content) => piece({ content })), ...finish('stop')],
-  ])
+  const thinking = [...words.map((content) => piece({ content })), ...finish('stop')]
+  const brief = [piece({ content: 'Good ' }), piece({ content: 'night' }), ...finish('stop')]
+  const provider = await startTestProvider([thinking, thinking, brief])
   const { json, say } = await startTestServer()
   await json('PUT', '/settings/openai_base_url', { value: provider.url })
   const events = await say('Hello', { conversation: 'task-1' })
   const last = events.findLastIndex(({ type }) => type === 'response.answer_reset')
   expect(textOf(events.slice(last))).toBe('Good morning')
   expect(JSON.stringify(events.at(-1))).not.toContain('greeting')
+  // From then on they are known before the mark comes, and an answer without one is shown all the same.
+  expect(textOf(await say('Hello')).trim()).toBe('Good morning')
+  expect(textOf(await say('Hello'))).toBe('Good night')
 })
 
 test('several files come with one answer, and one that is broken is asked for again', async () => {
@@ -238,7 +241,7 @@ test('several files come with one answer, and one that is broken is asked for ag
   expect(results).toMatchObject([
     { tool_call_id: 'one', content: expect.stringMatching(/^Saved/) },
     { tool_call_id: 'two', content: expect.stringMatching(/^Saved/) },
-    { tool_call_id: 'three', content: expect.stringMatching(/incomplete/) },
+    { tool_call_id: 'three', content: expect.stringMatching(/^filename is missing/) },
   ])
 })
 

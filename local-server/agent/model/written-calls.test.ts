@@ -50,7 +50,7 @@ test.each([
   `[TOOL_CALLS][${JSON.stringify({ name: 'create_file', arguments: FILE })}, ${JSON.stringify({ name: 'create_file', arguments: { ...FILE, title: 'More', filename: 'more.md' } })}]`,
 ])('two calls at once are both made: %s', async (text) => {
   const { shown, titles } = await answered(text)
-  expect([shown, titles.toSorted()]).toEqual(['Here it is.', ['A list', 'More']])
+  expect([shown, new Set(titles)]).toEqual(['Here it is.', new Set(['A list', 'More'])])
 })
 
 test.each([
