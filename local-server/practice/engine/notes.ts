@@ -32,7 +32,8 @@ export const writeNotes: Scene = async (stage) => {
   await stage.say(
     'I’ll write down what I find here in notes for newcomers. The latest commits would help me.',
   )
-  const history = await stage.run('git log --oneline -8')
+  // Not `git log`: nobody would be asked, and people are to see how that is.
+  const history = await stage.run('git rev-list --oneline --max-count=8 HEAD')
   const [wish = SHORT] = await askForLength(stage)
   heard.push(...(await stage.listen()))
 

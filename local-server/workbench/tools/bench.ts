@@ -20,8 +20,14 @@ export interface Bench {
   readonly read: (path: string, from?: number) => Promise<Done>
   /** An empty `old` makes a new file. */
   readonly edit: (path: string, old: string, next: string) => Promise<Done>
-  /** @param minutes how long it may take, where that is more than usual */
-  readonly run: (command: string, minutes?: number) => Promise<Done>
+  readonly run: (command: string, wishes?: RunWishes) => Promise<Done>
+}
+
+interface RunWishes {
+  /** How long it may take, where that is more than usual. */
+  readonly minutes?: number
+  /** It is of no use without one. The person may be asked for that. */
+  readonly network?: boolean
 }
 
 export function openBench(turn: Turn): Bench {
@@ -31,7 +37,7 @@ export function openBench(turn: Turn): Bench {
     search: (words, path = '.') => searchFiles(turn, words, path),
     read: (path, from = 1) => readLines(turn, path, from, seen).catch(refusal),
     edit: (path, old, next) => changeFile(turn, { path, old, next }, seen).catch(refusal),
-    run: (command, minutes = 0) => runLine(turn, command, minutes),
+    run: (command, wishes = {}) => runLine(turn, command, wishes),
   }
 }
 
@@ -60,7 +66,12 @@ const leavesSomething = (line: string) =>
   process.platform !== 'win32' && commandsIn(line).some(({ end }) => end === '&')
 const LEFT = ' What ran in the background has ended with it, and serves nobody.'
 
-async function runLine(turn: Turn, given: string, minutes: number): Promise<Done> {
+/** Else a model would take a refused connection for a fault, and change the project for it. */
+const ALONE =
+  ' It ran without a network, but for 127.0.0.1. For what needs one, set network to true: the person is asked then.'
+
+async function runLine(turn: Turn, given: string, wishes: RunWishes): Promise<Done> {
+  const { minutes = 0, network = false } = wishes
   const command = withoutNeedlessFolder(turn.session(), given)
   if (command.trim() === '') return no('command is missing.')
   // At other levels the person sees the line first.
@@ -68,14 +79,16 @@ async function runLine(turn: Turn, given: string, minutes: number): Promise<Done
   const reason =
     leadsToPerson(turn.session(), command) ?? (isUnseen ? takenFromPerson(command) : null)
   if (reason !== null) return no(reason)
-  if (!(await mayRun(turn, command))) {
+  const way = await mayRun(turn, command, network)
+  if (!way) {
     return no('The person does not allow this command. Go another way, or say what it is for.')
   }
   const about = { type: 'command', title: command, item_id: randomUUID() } as const
   turn.tell({ ...about, phase: 'started', data: { command } })
   await rememberNamed(turn, command)
   const { tests } = await ownCommands(turn.session().workspace_path)
-  const { code, output, isLate } = await runCommand(command, {
+  const { code, output, isLate } = await runCommand(way.line, {
+    start: way.start,
     cwd: turn.session().workspace_path,
     signal: turn.signal,
     patienceMs: patienceFor(runsOwnTests(command, tests), minutes),
@@ -88,5 +101,6 @@ async function runLine(turn: Turn, given: string, minutes: number): Promise<Done
   const how = isLate
     ? 'It ran too long and was ended. Start nothing that waits, and give more minutes to what needs them.'
     : `Exit code ${code}.${leavesSomething(command) ? LEFT : ''}`
-  return { ok: code === 0, text: `${shortened(output.trim(), MOST_TOLD)}\n${how}`.trim() }
+  const told = way.start.length > 0 ? how + ALONE : how
+  return { ok: code === 0, text: `${shortened(output.trim(), MOST_TOLD)}\n${told}`.trim() }
 }

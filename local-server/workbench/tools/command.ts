@@ -28,6 +28,8 @@ interface CommandOptions {
   readonly patienceMs?: number
   /** A line fails where any part of a pipe does, as tests do that are cut to their last lines. */
   readonly isWhole?: boolean
+  /** Words that start it, such as those that leave it without a network. */
+  readonly start?: readonly string[]
   /** What the project sets for its programs. */
   readonly variables: Readonly<Record<string, string>>
 }
@@ -48,9 +50,9 @@ function inShell(line: string, isWhole: boolean): readonly string[] {
   return [bash, ...(isWhole ? ['-o', 'pipefail'] : []), '-c', line]
 }
 
-function guarded(command: Command, isWhole: boolean): Startable {
+function guarded(command: Command, { start = [], isWhole = false }: CommandOptions): Startable {
   const words = typeof command === 'string' ? inShell(command, isWhole) : command
-  return { file: '/bin/sh', args: ['-c', GUARDED, 'sh', ...words], options: {} }
+  return { file: '/bin/sh', args: ['-c', GUARDED, 'sh', ...start, ...words], options: {} }
 }
 
 const LEAVES_RUNNING = /(?:^|[&|(])\s*start\s(?!.*\/wait\b)/i
@@ -104,10 +106,10 @@ export async function runToItsEnd(
 }
 
 function start(command: Command, options: CommandOptions) {
-  const { cwd, signal, patienceMs, isWhole = false, variables } = options
+  const { cwd, signal, patienceMs, variables } = options
   return new Promise<CommandResult>((resolve) => {
     const isWindows = process.platform === 'win32'
-    const program = isWindows ? onWindows(command, cwd) : guarded(command, isWhole)
+    const program = isWindows ? onWindows(command, cwd) : guarded(command, options)
     const child = spawn(program.file, program.args, {
       ...program.options,
       cwd,

@@ -8,6 +8,11 @@ import { filesOf } from './files'
 
 type Scripts = ReadonlyMap<string, string>
 
+export interface Script {
+  readonly name: string
+  readonly text: string
+}
+
 const PACKAGE = 'package.json'
 
 /** The commands that a package names, by their names. */
@@ -27,7 +32,7 @@ const MEANT: ReadonlyMap<string, readonly string[]> = new Map([
 ])
 
 /** What a line can come to run of a package: the scripts that it names, and those that these name. */
-function scriptsBehind(line: string, scripts: Scripts): readonly string[] {
+function scriptsBehind(line: string, scripts: Scripts): readonly Script[] {
   const names = new Set(line.split(/\s+/).flatMap((word) => [word, ...(MEANT.get(word) ?? [])]))
   // A set goes on to what is added meanwhile.
   for (const name of names) {
@@ -39,14 +44,14 @@ function scriptsBehind(line: string, scripts: Scripts): readonly string[] {
       if (isNamed || other === `pre${name}` || other === `post${name}`) names.add(other)
     }
   }
-  return [...scripts].flatMap(([name, text]) => (names.has(name) ? [text] : []))
+  return [...scripts].flatMap(([name, text]) => (names.has(name) ? [{ name, text }] : []))
 }
 
 /** What a line comes to run of the packages of a task. */
 export async function scriptsRunBy(
   { workspaces }: Session,
   line: string,
-): Promise<readonly string[]> {
+): Promise<readonly Script[]> {
   if (!RUNS_SCRIPTS.test(`${line} `)) return []
   const lists = workspaces.map(async ({ workspace_path: folder }) =>
     (await filesOf(folder))

@@ -131,7 +131,8 @@ it('asks again before a talked-into model does more than the person has allowed'
   expect(asked).toEqual([
     'npm test\n> node test.js',
     'npm test\n> rm a.js',
-    ...lines.filter((line) => line !== 'cat a.js test.js'),
+    // The agent reads in the task's folders anyway.
+    ...lines.filter((line) => !['cat a.js', 'cat a.js test.js', 'git grep count'].includes(line)),
   ])
 })
 

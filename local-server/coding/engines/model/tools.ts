@@ -67,9 +67,13 @@ export const TOOLS: readonly CodingTool[] = [
   {
     name: 'run',
     description: `Runs ${COMMAND} in the project, such as its tests. It has no keyboard, and two minutes if you give it no more. What it leaves in the background ends with it.`,
-    parameters: schema({ command: TEXT, minutes: { type: 'integer' } }, ['command']),
+    parameters: schema(
+      { command: TEXT, minutes: { type: 'integer' }, network: { type: 'boolean' } },
+      ['command'],
+    ),
     isLook: false,
-    use: (bench, args) => bench.run(asText(args.command), Number(args.minutes) || 0),
+    use: (bench, { command, minutes, network }) =>
+      bench.run(asText(command), { minutes: Number(minutes) || 0, network: network === true }),
   },
   {
     name: 'ask',
