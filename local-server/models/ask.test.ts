@@ -157,3 +157,22 @@ test('a connection that was kept too long costs nobody an answer', async () => {
     expect(await ask(url, 'chat-completions')).toContainEqual({ kind: 'text', text: 'Yes' })
   }
 })
+
+test('quick answers are asked for where they can be had, until they are refused', async () => {
+  const provider = await startTestProvider((request) =>
+    'service_tier' in request ? refused('This model has no service_tier "priority"') : says('Yes'),
+  )
+  const baseUrl = provider.url
+  const { signal } = new AbortController()
+  const rest = { effort: null, system: 'Help.', tools: [], signal, patienceMs: 5000 }
+  const request = { model: 'm', messages: TALK, isFast: true, ...rest }
+  const tiers = async (type: 'openai' | 'openai_compatible') => {
+    const connection = { type, label: '', protocol: 'chat-completions', baseUrl, key: '' } as const
+    provider.seen.length = 0
+    for await (const _ of askModel({ connection, ...request }));
+    return provider.seen.map(({ body }) => body.service_tier)
+  }
+  expect(await tiers('openai_compatible')).toEqual([undefined])
+  expect(await tiers('openai')).toEqual(['priority', undefined])
+  expect(await tiers('openai')).toEqual([undefined])
+})

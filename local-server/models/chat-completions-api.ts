@@ -7,6 +7,7 @@ import {
   type JsonRecord,
   recordsOf,
 } from '../../shared/json'
+import { providerAt } from '../store/shared-key'
 import { readArgs } from './begun-object'
 import type { Connection } from './connections'
 import { countOf, newCallId, toldBy } from './model'
@@ -170,6 +171,12 @@ export const withCalls = (message: JsonRecord, written: string, calls: readonly 
   tool_calls: calls.map((call) => wireCall(call)),
 })
 
+/** Others refuse a request for it, and don't say why. */
+export const priorityIn = ({ connection, isFast = false }: ModelRequest, met: Objections) => {
+  const isKnown = [connection.type, providerAt(connection.baseUrl)].includes('openai')
+  return isFast && isKnown && !met.has('priority') ? { service_tier: 'priority' } : {}
+}
+
 const isEnd = ({ choices }: JsonRecord) =>
   asList(choices).some((choice) => isRecord(choice) && Boolean(choice.finish_reason))
 
@@ -183,6 +190,7 @@ function wireRequest(request: ModelRequest, met: Objections): WireRequest {
       stream: true,
       ...(met.has('counts') ? {} : { stream_options: { include_usage: true } }),
       ...(effort && !met.has('effort') ? { reasoning_effort: effort } : {}),
+      ...priorityIn(request, met),
       messages: [
         { role: 'system', content: system },
         ...heeded(messages.flatMap(wireMessage), met),

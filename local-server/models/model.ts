@@ -7,6 +7,8 @@ export interface ModelRequest {
   readonly connection: Connection
   readonly model: string
   readonly effort: string | null
+  /** The person pays more for quicker answers, where they can be had. */
+  readonly isFast?: boolean
   readonly system: string
   readonly messages: readonly ModelMessage[]
   readonly tools: readonly ModelTool[]

@@ -11,6 +11,8 @@ const OBJECTIONS = {
   /** This protocol. */
   completions: ONLY_RESPONSES,
   effort: /reasoning_effort/,
+  /** To answer before others are answered. */
+  priority: /service[_ ]tier|priority processing/i,
   /** Their own thoughts, when they come back. */
   thoughts: /reasoning\w*.*(unsupported|not permitted|unknown|remove)/i,
   /** Words of the person right after those of a tool, or after others of theirs. */

@@ -1,6 +1,6 @@
 import { asRecord, asText, isRecord, type JsonRecord, recordsOf } from '../../shared/json'
 import { readArgs } from './begun-object'
-import { apiUrl, completionsHeaders, toolFor } from './chat-completions-api'
+import { apiUrl, completionsHeaders, priorityIn, toolFor } from './chat-completions-api'
 import { countOf, toldBy } from './model'
 import type { CutOff, Image, ModelMessage, ModelPart, ModelRequest, Usage } from './model'
 import type { Objections } from './objections'
@@ -69,10 +69,8 @@ function readUsage({
 const isEnd = ({ type }: JsonRecord) =>
   ['response.completed', 'response.incomplete', 'response.failed'].includes(asText(type))
 
-function wireRequest(
-  { connection, model, effort, system, messages, tools }: ModelRequest,
-  met: Objections,
-): WireRequest {
+function wireRequest(request: ModelRequest, met: Objections): WireRequest {
+  const { connection, model, effort, system, messages, tools } = request
   return {
     url: apiUrl(connection, '/responses'),
     headers: completionsHeaders(connection),
@@ -83,6 +81,7 @@ function wireRequest(
       store: false,
       include: ['reasoning.encrypted_content'],
       ...(effort && { reasoning: { effort } }),
+      ...priorityIn(request, met),
       instructions: system,
       input: messages.flatMap(wireItems),
       tools: tools.map((tool) => ({ type: 'function', strict: false, ...toolFor(tool, met) })),

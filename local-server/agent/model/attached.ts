@@ -1,5 +1,4 @@
-import { readFile } from 'node:fs/promises'
-import { orIfMissing } from '../../../node/files'
+import { readForeign } from '../../../node/files'
 import { pagesOf, pictureForModel } from '../../office/picture'
 import type { Picture } from '../../office/picture'
 import type { SupportedLocale } from '../../../shared/i18n/locales'
@@ -33,11 +32,18 @@ export interface Reader {
   readonly notice: Stage['notice']
 }
 
+export interface When {
+  /** Something was said since. */
+  readonly isEarlier: boolean
+  /** The longest side of pictures. */
+  readonly longest: number
+}
+
 /** What a model gets of the files that came with a message. */
 export async function attachedIn(
   files: readonly AttachedFile[],
   reader: Reader,
-  { isEarlier, longest }: { readonly isEarlier: boolean; readonly longest: number },
+  { isEarlier, longest }: When,
 ): Promise<Attached> {
   const shown = await Promise.all(files.map((file) => shownOf(file, longest, reader)))
   const written = shown.filter(({ text }) => text !== '')
@@ -103,7 +109,7 @@ async function picturesOf(
   longest: number,
   { notice }: Reader,
 ): Promise<Shown | null> {
-  const bytes = await orIfMissing(readFile(path), null)
+  const bytes = await readForeign(path).catch(() => null)
   if (!bytes) return null
   const { pages, count } = isPdf(bytes) ? await readScannedPages(path) : await pagesIn(bytes)
   const pictures = await Promise.all(

@@ -3,9 +3,9 @@ import { SOURCE_LOCALE } from '../../../../shared/i18n/locales'
 import type { SupportedLocale } from '../../../../shared/i18n/locales'
 import { asText } from '../../../../shared/json'
 import { LONGEST_EARLIER_SIDE } from '../../../agent/model/attached'
-import type { Reader } from '../../../agent/model/attached'
+import type { Reader, When } from '../../../agent/model/attached'
 import { nameOfLanguage, noticeIn } from '../../../agent/texts/texts'
-import type { Image, ModelMessage } from '../../../models/model'
+import type { Image } from '../../../models/model'
 import { LONGEST_SIDE } from '../../../reading/documents'
 import { readWords } from '../../../reading/peoples-files'
 import type { CodingEvent, Session } from '../../../workbench/records'
@@ -76,16 +76,14 @@ interface Said {
   readonly role: 'user' | 'assistant'
   readonly text: string
   readonly images: readonly Image[]
+  readonly hasFiles: boolean
 }
 
 const isSaid = ({ type, phase }: CodingEvent) => type === 'user_message' && phase === 'completed'
 const isAnswer = ({ type }: CodingEvent) => type === 'agent_message' || type === 'plan'
 
 /** What was said before the message that is to be answered now, without the steps between. */
-export async function historyOf(
-  turn: Turn,
-  locale: SupportedLocale,
-): Promise<readonly ModelMessage[]> {
+export async function historyOf(turn: Turn, locale: SupportedLocale): Promise<readonly Said[]> {
   const events = turn.earlier()
   const now = events.findLast(isSaid)
   const latest = events.findLast((event) => isSaid(event) && filesOf(event).length > 0)
@@ -94,16 +92,32 @@ export async function historyOf(
   const said = events
     .filter((event) => event !== now && (isSaid(event) || isAnswer(event)))
     .map(async (event): Promise<Said> => {
-      if (isAnswer(event)) return { role: 'assistant', text: event.text, images: [] }
+      if (isAnswer(event)) return saidByAgent(event.text)
       const longest = event === latest ? LONGEST_SIDE : LONGEST_EARLIER_SIDE
-      const when = { isEarlier: true, longest }
-      const { texts, images } = await shownFiles(turn.session(), filesOf(event), reader, when)
-      return { role: 'user', text: [event.text, ...texts].join('\n\n'), images }
+      const message = { prompt: event.text, attachments: filesOf(event) }
+      return saidByPerson(turn, message, reader, { isEarlier: true, longest })
     })
   const turns = inTurns(await Promise.all(said))
   // A turn that was stopped has no answer, and some servers want the two sides to take turns.
-  const stopped = { role: 'assistant', text: 'I was stopped here.' } as const
-  return turns.at(-1)?.role === 'user' ? [...turns, stopped] : turns
+  return turns.at(-1)?.role === 'user' ? [...turns, saidByAgent('I was stopped here.')] : turns
+}
+
+const saidByAgent = (text: string): Said => ({
+  role: 'assistant',
+  text,
+  images: [],
+  hasFiles: false,
+})
+
+async function saidByPerson(
+  turn: Turn,
+  { prompt, attachments }: Message,
+  reader: Reader,
+  when: When,
+): Promise<Said> {
+  const { texts, images } = await shownFiles(turn.session(), attachments, reader, when)
+  const text = [prompt, ...texts].join('\n\n')
+  return { role: 'user', text, images, hasFiles: attachments.length > 0 }
 }
 
 function inTurns(said: readonly Said[]): readonly Said[] {
@@ -113,7 +127,12 @@ function inTurns(said: readonly Said[]): readonly Said[] {
     if (last?.role === next.role) {
       // Answers stand there in pieces.
       const text = [last.text, next.text].join(next.role === 'user' ? '\n\n' : '')
-      turns[turns.length - 1] = { ...last, text, images: [...last.images, ...next.images] }
+      turns[turns.length - 1] = {
+        ...last,
+        text,
+        images: [...last.images, ...next.images],
+        hasFiles: last.hasFiles || next.hasFiles,
+      }
     }
     // Providers refuse an answer of blanks.
     else if (next.text.trim() !== '') turns.push(next)
@@ -121,24 +140,17 @@ function inTurns(said: readonly Said[]): readonly Said[] {
   return turns
 }
 
-/** A message with the files that the person pointed at. */
-export async function userMessageFor(
+/** A message with the files that the person pointed at. They are told what can't be used of them. */
+export const userMessageFor = (
   turn: Turn,
-  { prompt, attachments }: Message,
+  message: Message,
   locale: SupportedLocale,
-): Promise<ModelMessage> {
-  const reader: Reader = {
-    locale,
-    notice(notice, names = []) {
-      const text = noticeIn(
-        locale,
-        notice,
-        names.map((name) => basename(name)),
-      )
-      turn.tell({ type: 'session', text, data: { command: 'files' } })
-    },
+): Promise<Said> => {
+  const notice: Reader['notice'] = (about, paths = []) => {
+    const names = paths.map((path) => basename(path))
+    const text = noticeIn(locale, about, names)
+    turn.tell({ type: 'session', text, data: { command: 'files' } })
   }
   const when = { isEarlier: false, longest: LONGEST_SIDE }
-  const { texts, images } = await shownFiles(turn.session(), attachments, reader, when)
-  return { role: 'user', text: [prompt, ...texts].join('\n\n'), images }
+  return saidByPerson(turn, message, { locale, notice }, when)
 }

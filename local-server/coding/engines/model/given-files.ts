@@ -1,3 +1,4 @@
+import { stat } from 'node:fs/promises'
 import { basename, join, resolve } from 'node:path'
 import type { SupportedLocale } from '../../../../shared/i18n/locales'
 import { asText, type JsonRecord, recordsOf } from '../../../../shared/json'
@@ -5,7 +6,7 @@ import { isRtf } from '../../../../shared/rtf'
 import { isFolder, readForeign } from '../../../../node/files'
 import { typeOfFile } from '../../../../node/http/send-file'
 import { attachedIn, fenced, LONGEST_REPEATED } from '../../../agent/model/attached'
-import type { Reader } from '../../../agent/model/attached'
+import type { Reader, When } from '../../../agent/model/attached'
 import type { Image } from '../../../models/model'
 import { wholeText } from '../../../reading/document-text'
 import { isDocument } from '../../../reading/documents'
@@ -34,7 +35,7 @@ export async function shownFiles(
   session: Session,
   references: readonly JsonRecord[],
   reader: Reader,
-  when: Parameters<typeof attachedIn>[2],
+  when: When,
 ): Promise<Given> {
   const shown = await Promise.all(
     references.map((reference) => shownOf(session, reference, reader, when)),
@@ -49,7 +50,7 @@ async function shownOf(
   session: Session,
   reference: JsonRecord,
   reader: Reader,
-  when: Parameters<typeof attachedIn>[2],
+  when: When,
 ): Promise<Given> {
   const { path, isOfTask } = placeOf(session, reference)
   // Another file of the task can have the same name.
@@ -88,8 +89,12 @@ function placeOf({ workspaces }: Session, reference: JsonRecord) {
   return { path, isOfTask }
 }
 
-/** Null for letters, tables and pictures, which take a reader of their own. */
+const LARGEST_TEXT = 64 * 1024 * 1024
+
+/** Null for letters, tables and pictures, which take a reader of their own, and for what is very long. */
 async function plainTextOf(path: string, locale: SupportedLocale): Promise<string | null> {
+  const info = await stat(path).catch(() => null)
+  if (!info?.isFile() || info.size > LARGEST_TEXT) return null
   const bytes = await readForeign(path).catch(() => null)
   return !bytes || isDocument(bytes) || isRtf(bytes) ? null : readWords(path, locale)
 }
