@@ -110,7 +110,7 @@ it('tells the model what the person’s app speaks, how they like it, and what t
   const id = await begin(server, folder, 'Implement the plan we just reviewed.')
   const plain = systemOf(seen[0])
   expect(plain).toContain('Answer in German')
-  expect(plain).toContain('keep the language of the project')
+  expect(plain).toContain('keeps the language of the project')
   expect(plain).toContain('bitte höflich')
   expect(plain).not.toContain('warm')
   const path = `/coding/sessions/${id}`

@@ -30,11 +30,12 @@ const LONGEST_GUIDE = 8000
 const whatTheyRead = (locale: SupportedLocale) =>
   locale === SOURCE_LOCALE
     ? ''
-    : `The person’s app is in ${nameOfLanguage(locale)}, though it writes messages of its own in English. Answer in ${nameOfLanguage(locale)}. Code, comments and commit messages keep the language of the project.`
+    : `The person’s app is in ${nameOfLanguage(locale)}, though it writes messages of its own in English. Answer in ${nameOfLanguage(locale)}. All that you write into the project, also comments and commit messages, keeps the language of the project.`
 
 const FRIENDLY = 'The person likes a warm and encouraging tone.'
 
-const SETUP_FAILED = `Setting this copy up failed when the task began. Where you need what is missing, look whether it is there by now; if not, do it again, or say what is not done for that reason:`
+const SETUP_FAILED =
+  'Setting this copy up failed when the task began. Where you need what is missing, look whether it is there by now; if not, do it again, or say what is not done for that reason:'
 
 export async function systemFor(session: Session, locale: SupportedLocale): Promise<string> {
   const folder = session.workspace_path
