@@ -110,14 +110,20 @@ it('copies a task with its past, or leaves nothing of the copy', async () => {
   // Git can't make a branch in a folder that has the name of another.
   gitIn(folder, 'branch', 'brisel')
   const server = await startTestServer()
+  const skill = { name: 'Bake', description: 'Bakes', instructions: 'Use rye.', enabled: true }
+  await server.json('POST', '/coding/skills/personal', skill)
   const id = await begin(server, folder, '/trouble')
-  await follow(server, id)
+  const task = await follow(server, id, { approve: () => 'approve_session' })
+  await server.call('DELETE', '/coding/skills/personal/bake')
   const eventsOf = async (task: unknown) =>
     recordsOf((await server.json('GET', `/coding/sessions/${String(task)}/events?after=0`)).items)
   const fork = await server.json('POST', `/coding/sessions/${id}/fork`)
   expect(readIn(fork.workspace_path, 'PRACTICE-DIARY.md')).not.toBe('')
   const past = await eventsOf(id)
   expect((await eventsOf(fork.id)).slice(0, past.length)).toEqual(past)
+  expect([task.allowed_commands, fork.allowed_commands]).toEqual([[expect.any(String)], []])
+  const skills = join(server.root, 'server/coding/copies', String(fork.id), 'skills.json')
+  expect(readFileSync(skills, 'utf8')).toContain('Use rye.')
 
   renameSync(folder, `${folder}-moved`)
   onTestFinished(() => rmSync(`${folder}-moved`, { recursive: true, force: true }))
@@ -230,9 +236,13 @@ it('takes away what a server that was killed while it applied changes has left',
   const draft = join(folder, 'a/.tmp-0123456789ab')
   writeFileSync(draft, 'half')
   utimesSync(draft, new Date(0), new Date(0))
-  await startTestServer({ root })
+  const { json } = await startTestServer({ root })
   await vi.waitFor(() => expect(existsSync(draft)).toBe(false))
   expect(readIn(folder, 'a/b.txt')).toBe('b\n')
+  const told = async () => (await json('GET', `/coding/sessions/${id}`)).workspace_warning
+  await vi.waitFor(async () => expect(await told()).toContain('“Apply locally” brings the rest'))
+  await json('POST', `/coding/sessions/${id}/apply`)
+  expect(await told()).toBe(null)
 })
 
 it('finds a task again whose record was damaged', async () => {

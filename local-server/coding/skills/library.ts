@@ -24,6 +24,8 @@ export interface SkillLibrary {
   readonly choose: (sourceId: string, projectId: string, paths: readonly string[]) => Promise<void>
   /** Lets a task keep what its skills say now: people change and delete them later. */
   readonly keepFor: (session: Session) => Promise<void>
+  /** Gives a copy of a task what that one has kept. */
+  readonly keepAlso: (fork: Session, task: Session) => Promise<void>
   /** What an agent should know for a message. */
   readonly wordsFor: (session: Session, prompt: string) => Promise<string>
 }
@@ -111,6 +113,10 @@ export function openSkillLibrary(shelves: Shelves): SkillLibrary {
       await projects.save(project, { skill_sources: [...others, ...own] })
     },
     keepFor: async (session) => writeJson(keptFile(session), await textsFor(session.project_id)),
+    async keepAlso(fork, task) {
+      const kept = asList(readJsonFile(keptFile(task)))
+      if (kept.length > 0) await writeJson(keptFile(fork), kept)
+    },
     async wordsFor(session, prompt) {
       const kept = asList(readJsonFile(keptFile(session))).filter(isSkillText)
       const all = [...kept, ...(await textsFor(session.project_id))]

@@ -116,4 +116,6 @@ it('tells an agent what its project follows, as it was when the task began', asy
   expect(words).toContain('The skill release-notes says')
   const other = { ...session, id: 'other' }
   expect(await skillLibrary.wordsFor(other, 'Use $release-notes')).toBe('')
+  await skillLibrary.keepAlso(other, session)
+  expect(await skillLibrary.wordsFor(other, 'Use $release-notes')).toBe(words)
 })
