@@ -11,7 +11,7 @@ import type { ServerLaunch } from './launch'
 import { internet } from './mcp/internet'
 import { artifactRoutes, previewRoutes } from './routes/artifacts/artifacts'
 import { attachmentRoutes } from './routes/tasks/attachments'
-import { comparisonRoutes } from './routes/tasks/comparisons'
+import { comparisonRoutes, removeHalfMadeSides } from './routes/tasks/comparisons'
 import { artifactCommentRoutes } from './routes/artifacts/comments'
 import { conversationRoutes } from './routes/tasks/conversations'
 import { changeRoutes } from './routes/changes'
@@ -38,6 +38,7 @@ import { projectRoutes } from './routes/projects'
 import { publishRoutes } from './routes/artifacts/publish'
 import { quickEditRoutes } from './routes/artifacts/quick-edits'
 import { repairRoutes } from './routes/artifacts/repairs'
+import { openRemoval } from './routes/removal'
 import { responseRoutes } from './routes/tasks/responses'
 import { runtimeRoutes } from './routes/runtime'
 import { scheduleRoutes } from './routes/tasks/schedules'
@@ -95,6 +96,9 @@ export async function createLocalServer(
   })
   const hostedPages = openHostedPages(stores, launch.hostedOrigin)
   const comments = openCommentStore(join(root, 'server'))
+  const sharing = { stores, hosted: hostedPages, comments }
+  const removal = openRemoval(sharing, turns, documents)
+  void removeHalfMadeSides(stores, removal)
   const unsentPages = openCollection<UnsentPage>(join(root, 'server'), 'unsent-pages')
   publishDocumentsAnew(documents, stores, unsentPages, hostedPages)
   const origin = launch.servicesOrigin ?? process.env.BRISEL_PROVIDER_ORIGIN ?? ''
@@ -112,17 +116,17 @@ export async function createLocalServer(
   const routes: readonly Route[] = [
     ...settingsRoutes(stores, withoutPractice),
     ...runtimeRoutes(stores, comments),
-    ...projectRoutes(stores, turns, hostedPages),
+    ...projectRoutes(stores, removal),
     ...projectFileRoutes(stores),
     ...conversationRoutes(stores, turns),
     ...changeRoutes(stores, turns),
-    ...comparisonRoutes(stores, turns),
+    ...comparisonRoutes(stores, turns, removal),
     ...folderRoutes(stores),
     ...attachmentRoutes(stores),
-    ...artifactRoutes(stores, previews, hostedPages),
+    ...artifactRoutes(stores, previews, hostedPages, removal),
     ...workspaceRoutes(stores, turns),
     ...repairRoutes(stores, turns),
-    ...publishRoutes(stores, hostedPages, comments),
+    ...publishRoutes(sharing),
     ...artifactCommentRoutes(stores, hostedPages, comments),
     ...liveAppRoutes(stores),
     ...quickEditRoutes(stores, turns),

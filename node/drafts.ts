@@ -1,7 +1,18 @@
 import { randomBytes } from 'node:crypto'
 import { execFile } from 'node:child_process'
 import { closeSync, fsyncSync, mkdirSync, openSync } from 'node:fs'
-import { copyFile, cp, mkdir, open, readdir, rename, rm, stat, writeFile } from 'node:fs/promises'
+import {
+  copyFile,
+  cp,
+  lstat,
+  mkdir,
+  open,
+  readdir,
+  rename,
+  rm,
+  stat,
+  writeFile,
+} from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { promisify } from 'node:util'
 import { retryOnTransientLock, type RetryOptions } from './fs-retry'
@@ -94,9 +105,15 @@ export async function copyFileWhole(from: string, to: string) {
   await flushFolder(dirname(to))
 }
 
+/** Servers leave sockets and pipes where they run. The runtime copies no folder that holds one. */
+export async function canBeCopied(path: string): Promise<boolean> {
+  const info = await lstat(path)
+  return info.isFile() || info.isDirectory() || info.isSymbolicLink()
+}
+
 /** Copies a folder so that a power cut can't take it any more: whoever has it may remove the other. */
 export async function copyWhole(from: string, to: string) {
-  await cp(from, to, { recursive: true, verbatimSymlinks: true })
+  await cp(from, to, { recursive: true, verbatimSymlinks: true, filter: canBeCopied })
   for (const entry of await readdir(to, { recursive: true, withFileTypes: true })) {
     const path = join(entry.parentPath, entry.name)
     if (entry.isFile()) await flushFile(path)

@@ -197,10 +197,15 @@ async function realOrParent(path: string): Promise<string> {
 }
 
 /**
- * For a folder that is about to be deleted. Windows keeps a file that a program has open, and would let all others
- * go: it renames no such folder, and this fails while nothing is gone yet.
+ * Deletes folders, or none of them: Windows keeps a file that a program has open, and would let all others go. It
+ * renames no such folder.
  */
-export async function checkNobodyHolds(folder: string): Promise<void> {
+export async function removeFolders(folders: readonly string[]): Promise<void> {
+  for (const folder of folders) await checkNobodyHolds(folder)
+  for (const folder of folders) await rm(folder, { recursive: true, force: true })
+}
+
+async function checkNobodyHolds(folder: string): Promise<void> {
   const aside = draftBeside(folder)
   let isAside = false
   await orIfMissing(

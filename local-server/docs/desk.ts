@@ -15,7 +15,10 @@ export interface DocumentDesk {
     markdown: string,
     beside?: readonly FileBeside[],
   ) => Promise<string>
+  /** One that the person looks at. */
   readonly read: (id: string) => DocRecord | null
+  /** Its file may have been replaced outside the app since. */
+  readonly readNow: (id: string) => Promise<DocRecord | null>
   readonly change: (id: string, operations: readonly DocOp[]) => Promise<ChangeResult>
   /** The newest first: the document as it is now. */
   readonly versions: (id: string) => readonly Version[]
@@ -39,6 +42,10 @@ export const openDesk = (
     read(id) {
       const artifact = documents.find(id)
       return artifact ? documents.read(artifact) : null
+    },
+    async readNow(id) {
+      const artifact = documents.find(id)
+      return artifact ? documents.readNow(artifact) : null
     },
     async change(id, operations) {
       const artifact = documents.find(id)

@@ -16,9 +16,9 @@ export function openFeeds() {
         if (listeners.size === 0 && channels.get(name) === listeners) channels.delete(name)
       }
     },
-    /** Cuts all of them off, as a lost network would. */
-    drop(): void {
-      for (const listeners of channels.values()) for (const channel of listeners) channel.drop()
+    /** For what is no more: who asks for it again hears so. */
+    end(name: string): void {
+      for (const channel of channels.get(name) ?? []) channel.end()
     },
   }
 }

@@ -1,16 +1,12 @@
 import { asText, textsOf } from '../../shared/json'
 import type { Call } from '../../node/http/calls'
-import type { Turns } from '../agent/turns'
 import { empty, json, notFound, refuse } from '../../node/http/replies'
 import type { Reply } from '../../node/http/replies'
 import { route } from '../../node/http/router'
-import type { HostedPages } from '../publishing/hosted-pages'
-import type { SharedPage } from '../store/shared-pages'
-import { takeDownFirst } from '../publishing/take-down'
 import { GENERAL } from '../store/projects'
 import type { Project, ProjectChange } from '../store/projects'
 import type { Stores } from '../stores'
-import { removeTask } from './tasks/conversations'
+import type { Removal } from './removal'
 
 const REASONS = {
   name: [400, 'Give the project a name of up to 120 characters.'],
@@ -18,8 +14,7 @@ const REASONS = {
   path: [400, 'That folder cannot be used for a project.'],
 } as const
 
-export const projectRoutes = (stores: Stores, turns: Turns, hosted: HostedPages) => {
-  const { projects, conversations, artifacts, sharedPages, memory, skills, schedules } = stores
+export const projectRoutes = ({ projects, skills }: Stores, removal: Removal) => {
   const record = (project: Project) => {
     const isGeneral = project.name === GENERAL
     const directoryIsExternal = projects.isExternal(project)
@@ -84,21 +79,7 @@ export const projectRoutes = (stores: Stores, turns: Turns, hosted: HostedPages)
       'DELETE /projects/{id}',
       onProject(async (project, call) => {
         if (project.name === GENERAL) return refuse(409, 'The general project always stays.')
-        const isInside = ({ id }: SharedPage) => artifacts.find(id)?.projectId === project.id
-        for (const { id } of sharedPages.all().filter(isInside)) {
-          const refusal = await takeDownFirst(stores, hosted, call, id)
-          if (refusal) return refusal
-        }
-        const tasks = conversations.list().filter(({ projectId }) => projectId === project.id)
-        for (const { id } of tasks) await removeTask(stores, turns, id)
-        for (const schedule of schedules.all()) {
-          if (schedule.projectId !== project.id || schedule.state !== 'active') continue
-          await schedules.put({ ...schedule, state: 'paused' })
-        }
-        await artifacts.forget(project)
-        await memory.remove(({ project_id: id }) => id === project.id)
-        await projects.remove(project)
-        return empty
+        return (await removal.projects(call, [project.id])) ?? empty
       }),
     ),
   ]

@@ -1,8 +1,8 @@
 import { randomUUID } from 'node:crypto'
-import { cp, rm, rmdir } from 'node:fs/promises'
+import { cp, rmdir } from 'node:fs/promises'
 import { basename, dirname, isAbsolute, join, resolve } from 'node:path'
-import { makeFolder } from '../../node/drafts'
-import { freeName, namesIn } from '../../node/files'
+import { canBeCopied, makeFolder } from '../../node/drafts'
+import { freeName, namesIn, removeFolders } from '../../node/files'
 import { oneAtATime } from '../../shared/turns'
 import { openCollection } from '../../node/collection'
 import type { Item } from '../../node/collection'
@@ -36,11 +36,12 @@ export interface Projects {
   /** It lives in a folder of the person's own, which stays when the project goes. */
   isExternal(project: Project): boolean
   create(name: string, path?: string): Promise<ProjectChange>
-  /** Begins with a copy of another project's files. */
-  createHidden(name: string, source: Project | undefined): Promise<Project>
+  createHidden(name: string): Promise<Project>
+  copyFiles(from: Project, to: Project): Promise<void>
   rename(project: Project, name: string): Promise<ProjectChange>
-  /** Takes the project's folder along, unless it is the person's own. */
-  remove(project: Project): Promise<void>
+  /** All of their folders or, where a program has one of them open, none. Those that are the person's own stay. */
+  removeFolders(projects: readonly Project[]): Promise<void>
+  remove(ids: readonly string[]): Promise<void>
 }
 
 /** The project of tasks that name none. It is always there. */
@@ -103,14 +104,16 @@ export async function openProjects(root: string, folder: string): Promise<Projec
     of: ({ projectId }) => collection.get(projectId ?? '') ?? general,
     isExternal,
     create: (name, path) => inTurn(() => create(name, path)),
-    async createHidden(name, source) {
+    async createHidden(name) {
       const path = join(hidden, name)
-      await makeFolder(path, OPEN_TO_OTHERS)
-      if (source) await copyFiles(source.path, path)
       const now = new Date().toISOString()
       const record = { id: randomUUID(), name, path, createdAt: now, updatedAt: now }
-      return collection.put({ ...record, isHidden: true })
+      // Before its folder: what nobody knows of, nobody can delete.
+      const project = await collection.put({ ...record, isHidden: true })
+      await makeFolder(path, OPEN_TO_OTHERS)
+      return project
     },
+    copyFiles: (from, to) => copyFiles(from.path, to.path),
     async rename(project, given) {
       const name = given.trim()
       const reason = name === project.name ? null : nameFault(name, find(project.id))
@@ -118,24 +121,25 @@ export async function openProjects(root: string, folder: string): Promise<Projec
       const renamed = { ...project, name, updatedAt: new Date().toISOString() }
       return { ok: true, project: await collection.put(renamed) }
     },
-    async remove(project) {
-      await collection.remove(({ id }) => id === project.id)
-      if (!isExternal(project)) await rm(project.path, { recursive: true, force: true })
+    removeFolders: (gone) =>
+      removeFolders(gone.filter((project) => !isExternal(project)).map(({ path }) => path)),
+    async remove(ids) {
+      await collection.remove(({ id }) => ids.includes(id))
     },
   }
 }
 
 /** What can be made again at any time is left out: it may be larger than all the rest. */
 async function copyFiles(from: string, to: string) {
-  const filter = (path: string) => !SKIPPED_FOLDERS.has(basename(path))
+  const isWanted = (path: string) => !SKIPPED_FOLDERS.has(basename(path))
   if (process.platform === 'win32') {
-    await copyWithJunctions(from, to, (place) => moved(place, from, to), filter)
+    await copyWithJunctions(from, to, (place) => moved(place, from, to), isWanted)
   } else {
     await cp(from, to, {
       recursive: true,
       preserveTimestamps: true,
       verbatimSymlinks: true,
-      filter,
+      filter: async (path) => isWanted(path) && (await canBeCopied(path)),
     })
   }
 }

@@ -12,16 +12,20 @@ import { localeOf } from '../../agent/texts/texts'
 import { openOnDesktop, showOnDesktop } from '../../desktop'
 import { CLOSED_IN, servePreview } from '../../http/page'
 import type { HostedPages } from '../../publishing/hosted-pages'
-import { takeDownFirst } from '../../publishing/take-down'
 import type { Artifact } from '../../store/artifacts'
 import { isHidden } from '../../reading/peoples-files'
 import type { Previews, Served } from '../../store/previews'
 import type { Stores } from '../../stores'
+import type { Removal } from '../removal'
 
 const PREVIEW_CHARACTERS = 200_000
 
-export const artifactRoutes = (stores: Stores, previews: Previews, hosted: HostedPages) => {
-  const { artifacts, projects } = stores
+export const artifactRoutes = (
+  { artifacts, projects }: Stores,
+  previews: Previews,
+  hosted: HostedPages,
+  removal: Removal,
+) => {
   /** A path from outside counts only where it means an artifact, or lies in a project. */
   const placeOf = async (path: string) => {
     const artifact = artifacts.findByPath(path)
@@ -56,10 +60,7 @@ export const artifactRoutes = (stores: Stores, previews: Previews, hosted: Hoste
   }
   const remove = async (artifact: Artifact | undefined, call: Call) => {
     if (!artifact) return notFound('This artifact')
-    const refusal = await takeDownFirst(stores, hosted, call, artifact.id)
-    if (refusal) return refusal
-    await artifacts.remove(artifact)
-    return json({ status: 'deleted' })
+    return (await removal.artifact(call, artifact)) ?? json({ status: 'deleted' })
   }
 
   return [

@@ -3,24 +3,27 @@ import type { Call } from '../../../node/http/calls'
 import { json, notFound, refuse } from '../../../node/http/replies'
 import type { Reply } from '../../../node/http/replies'
 import { route } from '../../../node/http/router'
-import type { CommentStore } from '../../publishing/comment-store'
-import type { Answer, HostedPages } from '../../publishing/hosted-pages'
+import type { Answer } from '../../publishing/hosted-pages'
 import { filesToShare } from '../../publishing/page-files'
 import { isShared, sharedFields, sharedPage } from '../../store/shared-pages'
 import { takeDown } from '../../publishing/take-down'
+import type { Sharing } from '../../publishing/take-down'
 import type { Artifact } from '../../store/artifacts'
-import type { Stores } from '../../stores'
 
 const WORKSPACE = '/artifacts/workspace/{project}/{id}' as const
 
 /** Sharing what the agent made: by its path, and within an organisation by its id. */
-export function publishRoutes(stores: Stores, hosted: HostedPages, comments: CommentStore) {
+export function publishRoutes(sharing: Sharing) {
+  const { stores, hosted, comments } = sharing
   const { artifacts, sharedPages } = stores
   const at = ({ id }: Artifact, rest = '') => `/v1/publications/${id}${rest}`
   type Act = (artifact: Artifact, call: Call, body: JsonRecord) => Promise<Reply> | Reply
   const inTurn = (artifact: Artifact | undefined, call: Call, body: JsonRecord, act: Act) =>
     artifact
-      ? hosted.inTurn(artifact.id, async () => act(artifact, call, body))
+      ? hosted.inTurn(artifact.id, async () =>
+          // Somebody may have deleted it meanwhile.
+          artifacts.find(artifact.id) ? act(artifact, call, body) : notFound('This artifact'),
+        )
       : notFound('This artifact')
   const byPath =
     (act: Act) =>
@@ -89,14 +92,8 @@ export function publishRoutes(stores: Stores, hosted: HostedPages, comments: Com
     return json({ modified: false, ...sharedFields(sharedPages, artifacts.find(now.id) ?? now) })
   }
   const unpublish: Act = async (artifact, call) => {
-    // The page may go although its last answer, with all that was said, never arrives.
-    const said = await hosted.ask(call, 'GET', at(artifact, '/said'))
-    if (said.ok) await comments.takeBack(artifact, said.body)
-    const answer = await takeDown(stores, hosted, call, artifact.id)
-    if (!answer.ok) return answer.reply
-    const { takenDown } = answer.body
-    await comments.takeBack(artifact, answer.body)
-    return json({ takenDown })
+    const answer = await takeDown(sharing, call, artifact)
+    return answer.ok ? json({ takenDown: answer.body.takenDown }) : answer.reply
   }
   const track: Act = (artifact, call, { enabled }) =>
     answered(hosted.ask(call, 'PATCH', at(artifact), { tracking: enabled }), ({ tracking }) =>

@@ -17,14 +17,15 @@ import {
   usageOf,
 } from '../../models/comparisons'
 import type { Comparison, Side } from '../../models/comparisons'
+import type { Asking } from '../../publishing/hosted-pages'
 import type { Project } from '../../store/projects'
 import type { Stores } from '../../stores'
-import { removeTask } from './conversations'
+import type { Removal } from '../removal'
 
 const PAGE = 50
 const LABELS = ['a', 'b'] as const
 
-export const comparisonRoutes = (stores: Stores, turns: Turns) => {
+export const comparisonRoutes = (stores: Stores, turns: Turns, removal: Removal) => {
   const { comparisons, conversations, projects } = stores
   const onComparison =
     (act: (comparison: Comparison, call: Call) => Reply | Promise<Reply>) => (call: Call) => {
@@ -57,14 +58,16 @@ export const comparisonRoutes = (stores: Stores, turns: Turns) => {
     picked: Pick<Side, 'model' | 'reasoningEffort'>,
     source: Project | undefined,
   ): Promise<Side> {
-    const project = await projects.createHidden(`${id}-${label}`, source)
-    await noteBeginning(project.path)
+    const project = await projects.createHidden(`${id}-${label}`)
+    // Before the files: by a task in which nobody has asked anything, the next start knows what was cut off.
     const conversation = await conversations.create({
       title,
       projectId: project.id,
       model: picked.model,
       reasoningEffort: picked.reasoningEffort || null,
     })
+    if (source) await projects.copyFiles(source, project)
+    await noteBeginning(project.path)
     return { label, ...picked, conversationId: conversation.id, projectId: project.id }
   }
 
@@ -92,13 +95,20 @@ export const comparisonRoutes = (stores: Stores, turns: Turns) => {
       const [id, title] = [randomUUID(), asText(body.title)]
       const createdAt = new Date().toISOString()
       const sides: Side[] = []
-      for (const [at, label] of LABELS.entries()) {
-        const pick = picked[at]
-        if (pick) sides.push(await openSide(label, id, title, pick, source))
+      try {
+        for (const [at, label] of LABELS.entries()) {
+          const pick = picked[at]
+          if (pick) sides.push(await openSide(label, id, title, pick, source))
+        }
+        const sourceProjectId = source?.id ?? ''
+        const made = { id, title, createdAt, verdicts: [], sourceProjectId, sides }
+        return json(await comparisons.put(made), 201)
+      } catch (error) {
+        // Listed nowhere, it would fill the disk for good.
+        const begun = LABELS.flatMap((label) => projects.find(`${id}-${label}`)?.id ?? [])
+        await removeSides(stores, removal, call, begun)
+        throw error
       }
-      const sourceProjectId = source?.id ?? ''
-      const made = { id, title, createdAt, verdicts: [], sourceProjectId, sides }
-      return json(await comparisons.put(made), 201)
     }),
     route(
       'GET /comparisons/{id}',
@@ -106,8 +116,10 @@ export const comparisonRoutes = (stores: Stores, turns: Turns) => {
     ),
     route(
       'DELETE /comparisons/{id}',
-      inTurn(async ({ id, sides }) => {
-        for (const side of sides) await removeSide(stores, turns, side)
+      inTurn(async ({ id, sides }, call) => {
+        const projectIds = sides.map(({ projectId }) => projectId)
+        const refusal = await removeSides(stores, removal, call, projectIds)
+        if (refusal) return refusal
         await comparisons.remove((one) => one.id === id)
         return empty
       }),
@@ -202,14 +214,35 @@ async function carryRest({ projects }: Stores, side: Side, since: string): Promi
   return carryFiles(home.path, join(target.path, side.continuedFolder ?? ''), since)
 }
 
-/** A side that became a task belongs to its project now, also where the note of it was cut off. */
-async function removeSide(stores: Stores, turns: Turns, side: Side): Promise<void> {
-  const { artifacts, conversations, projects } = stores
-  const project = projects.find(side.projectId)
-  const isOwn = conversations.get(side.conversationId)?.projectId === side.projectId
-  if (isOwn) await removeTask(stores, turns, side.conversationId)
-  if (!project) return
-  await artifacts.forget(project)
-  await projects.remove(project)
-  await forgetBeginning(project.path)
+/** A side that became a task belongs to its project now, and stays. */
+async function removeSides(
+  { projects }: Stores,
+  removal: Removal,
+  call: Asking,
+  ids: readonly string[],
+): Promise<Reply | null> {
+  const folders = ids.flatMap((id) => projects.find(id)?.path ?? [])
+  const refusal = await removal.projects(call, ids)
+  if (!refusal) for (const folder of folders) await forgetBeginning(folder)
+  return refusal
+}
+
+/**
+ * A server that ends while it copies leaves sides that no comparison names. Where the list of those was damaged,
+ * others are named by none either: what somebody has asked there tells them apart.
+ */
+export async function removeHalfMadeSides(stores: Stores, removal: Removal): Promise<void> {
+  const { comparisons, conversations, projects } = stores
+  const known = new Set(comparisons.all().flatMap(({ sides }) => sides.map((one) => one.projectId)))
+  const unknown = projects.all().filter(({ id, isHidden }) => isHidden && !known.has(id))
+  try {
+    for (const { id } of unknown) {
+      const tasks = conversations.list().filter(({ projectId }) => projectId === id)
+      const said = await Promise.all(tasks.map((task) => conversations.messages(task.id).all()))
+      const isUnused = tasks.length > 0 && said.flat().length === 0
+      if (isUnused) await removeSides(stores, removal, { headers: {} }, [id])
+    }
+  } catch (error) {
+    console.error('What a comparison left behind could not be removed:', error)
+  }
 }

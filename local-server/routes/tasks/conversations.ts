@@ -1,5 +1,4 @@
 import { asText, textOrNull, trimmed } from '../../../shared/json'
-import { closeTaskBrowser } from '../../agent/browser/task-browser'
 import type { Turns } from '../../agent/turns'
 import { empty, json, notFound, refuse } from '../../../node/http/replies'
 import { route } from '../../../node/http/router'
@@ -7,6 +6,7 @@ import type { Conversation } from '../../store/conversations'
 import type { Message } from '../../store/message-log'
 import { GENERAL } from '../../store/projects'
 import type { Stores } from '../../stores'
+import { removeTask } from '../removal'
 
 const PAGE_LIMIT = 200
 
@@ -97,18 +97,6 @@ export const conversationRoutes = (stores: Stores, turns: Turns) => {
       return moved ? json(record(moved)) : notFound('This task')
     }),
   ]
-}
-
-/** Deletes a task with what was attached to it. What it made stays in its project. */
-export async function removeTask(stores: Stores, turns: Turns, id: string): Promise<boolean> {
-  await turns.stop(id)
-  if (!stores.conversations.get(id)) return false
-  // Where a program has one of them open, this can fail, and is to be tried again.
-  await stores.attachments.removeAll(id)
-  await stores.conversations.remove(id)
-  await stores.pins.remove((pin) => pin.item_id === id)
-  void closeTaskBrowser(stores.browserBridge, id)
-  return true
 }
 
 /** Further runs of a schedule are listed where there is room: some come every few minutes. */

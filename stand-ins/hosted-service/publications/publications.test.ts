@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto'
+import { existsSync } from 'node:fs'
 import type { AddressInfo } from 'node:net'
 import { setTimeout as wait } from 'node:timers/promises'
 import { expect, onTestFinished, test } from 'vitest'
@@ -324,6 +325,33 @@ test('a page whose service fell silent is found again, and goes when its artifac
   service.losesAnswers = false
   expect((await remove()).status).toBe(200)
   expect((await fetch(String(publishedUrl))).status).toBe(404)
+})
+
+test('a shared page goes with its project and with its comparison, and neither goes without it', async () => {
+  const { server, service } = await start()
+  const project = await server.json('POST', '/projects/', { name: 'Kitchen' })
+  const sides = [{ model: 'one' }, { model: 'other' }]
+  const comparison = await server.json('POST', '/comparisons/', { title: 'Which?', sides })
+  const places = [
+    [`/projects/${asText(project.id)}`, { project: 'Kitchen' }],
+    [
+      `/comparisons/${asText(comparison.id)}`,
+      { conversation: recordsOf(comparison.sides)[1]?.conversationId },
+    ],
+  ] as const
+  for (const [address, place] of places) {
+    const made = (await server.say('/scenario page', place)).find(({ artifact }) => artifact)
+    const { path } = asRecord(made?.artifact)
+    const shared = await server.json('POST', '/publish', { path, access: { mode: 'public' } })
+    const status = async () => (await fetch(asText(shared.url))).status
+    service.losesAnswers = true
+    expect((await server.call('DELETE', address)).status).toBe(503)
+    expect(existsSync(asText(path))).toBe(true)
+    service.losesAnswers = false
+    expect((await server.call('DELETE', address)).status).toBe(204)
+    expect([await status(), existsSync(asText(path))]).toEqual([404, false])
+    expect((await server.call('GET', address)).status).toBe(404)
+  }
 })
 
 test('comments come back though the service falls silent as it takes their page down', async () => {

@@ -1,0 +1,88 @@
+import { removeFolders } from '../../node/files'
+import type { Reply } from '../../node/http/replies'
+import { closeTaskBrowser } from '../agent/browser/task-browser'
+import type { Turns } from '../agent/turns'
+import type { Documents } from '../docs/documents'
+import type { Asking } from '../publishing/hosted-pages'
+import { type Sharing, takeDownFirst } from '../publishing/take-down'
+import type { Artifact } from '../store/artifacts'
+import type { Stores } from '../stores'
+
+/** Deletes for good what people delete, with all that is kept about it. */
+export interface Removal {
+  /** Answers why it stays, or null. */
+  readonly artifact: (call: Asking, artifact: Artifact) => Promise<Reply | null>
+  /** The same for whole projects: either all of them go, or none. */
+  readonly projects: (call: Asking, ids: readonly string[]) => Promise<Reply | null>
+}
+
+/** Deletes a task with what was attached to it. What it made stays in its project. */
+export async function removeTask(stores: Stores, turns: Turns, id: string): Promise<boolean> {
+  await turns.stop(id)
+  if (!stores.conversations.get(id)) return false
+  // Where a program has one of them open, this can fail, and is to be tried again.
+  await stores.attachments.removeAll(id)
+  await stores.conversations.remove(id)
+  await stores.pins.remove((pin) => pin.item_id === id)
+  void closeTaskBrowser(stores.browserBridge, id)
+  return true
+}
+
+export function openRemoval(sharing: Sharing, turns: Turns, documents: Documents): Removal {
+  const { stores, comments, hosted } = sharing
+  const { artifacts, conversations, projects, schedules } = stores
+
+  const takeAllDown = async (call: Asking, gone: readonly Artifact[]) => {
+    for (const artifact of gone) {
+      const refusal = await takeDownFirst(sharing, call, artifact)
+      if (refusal) return refusal
+    }
+    return null
+  }
+
+  /** What was said about them, asked for beside them, and written in them earlier. */
+  const forget = async (gone: readonly Artifact[]) => {
+    const ids = new Set(gone.map(({ id }) => id))
+    for (const artifact of gone) {
+      await documents.forget(artifact)
+      // Somebody may be writing a comment.
+      await hosted.inTurn(artifact.id, () => comments.forget(artifact))
+    }
+    await stores.quickEdits.remove(({ artifactId }) => ids.has(artifactId))
+    await stores.repairs.remove(({ artifactId }) => ids.has(artifactId))
+    await stores.liveAppShares.remove(({ app }) => ids.has(app))
+    await stores.sharedPages.remove(({ id }) => ids.has(id))
+  }
+
+  return {
+    artifact: (call, artifact) =>
+      artifacts.remove([artifact], async (gone) => {
+        const refusal = await takeAllDown(call, gone)
+        if (refusal) return refusal
+        await removeFolders(gone.map(({ folder }) => folder))
+        await forget(gone)
+        return null
+      }),
+    async projects(call, ids) {
+      const isInside = ({ projectId }: { readonly projectId?: string | null }) =>
+        ids.includes(projectId ?? '')
+      const refusal = await artifacts.remove(artifacts.all().filter(isInside), async (gone) => {
+        const stays = await takeAllDown(call, gone)
+        if (stays) return stays
+        const tasks = conversations.list().filter(isInside)
+        for (const { id } of tasks) await turns.stop(id)
+        // They go before any record: a full disk takes no change of a list.
+        await projects.removeFolders(projects.all().filter(({ id }) => ids.includes(id)))
+        for (const { id } of tasks) await removeTask(stores, turns, id)
+        await forget(gone)
+        return null
+      })
+      if (refusal) return refusal
+      const active = schedules.all().filter((one) => isInside(one) && one.state === 'active')
+      await schedules.putAll(active.map((one) => ({ ...one, state: 'paused' })))
+      await stores.memory.remove(({ project_id: id }) => ids.includes(String(id)))
+      await projects.remove(ids)
+      return null
+    },
+  }
+}
