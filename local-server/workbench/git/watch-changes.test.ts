@@ -24,3 +24,21 @@ it('tells what one turn did to files that an earlier one had changed', async () 
   expect(told).not.toContain('c.txt')
   expect(told.match(/^diff /gm)).toHaveLength(703)
 })
+
+it('tells the names alone of what is longer than anybody reads', async () => {
+  const folder = testRepository({ 'a.txt': 'a\n' })
+  const workspace = { workspace_path: folder, base_revision: gitIn(folder, 'rev-parse', 'HEAD') }
+  const session = { workspaces: [workspace] } as unknown as Session
+  const changes = await watchChanges(() => session)
+  const lines = (count: number) => 'A line of an export.\n'.repeat(count)
+  const names = Array.from({ length: 30 }, (_, at) => `${at}.csv`)
+  writeFiles(folder, Object.fromEntries(names.map((name) => [name, lines(5000)])))
+  writeFiles(folder, { 'a.txt': 'b\n', 'long.csv': lines(20_000) })
+  const told = await changes()
+  expect(told.match(/^diff /gm)).toHaveLength(32)
+  expect(told.endsWith('\n+b\ndiff --git a/long.csv b/long.csv\n')).toBe(true)
+  expect(told.length).toBeLessThan(2_100_000)
+  const next = await watchChanges(() => session)
+  writeFiles(folder, { 'long.csv': lines(20_001) })
+  expect(await next()).toBe('diff --git a/long.csv b/long.csv\n')
+})

@@ -8,8 +8,9 @@ import { bytesOf } from './file-names'
 import { git } from './git'
 import { withSettings } from './settings'
 
-/** Longer ones are for the review, which reads them anew. */
+/** Of longer ones the names alone are told, and beyond so much in all of every one. The review reads them anew. */
 const LONGEST_PATCH = 200_000
+const MOST_TOLD = 2_000_000
 
 /** So many are compared with how an earlier turn left them. Of more, the names alone are told. */
 const MOST_COMPARED = 2000
@@ -39,8 +40,12 @@ interface Versions {
 export async function watchChanges(session: () => Session): Promise<() => Promise<string>> {
   const before = await changedFiles(session())
   const all = [...before].map(([place, changed]) => ({ ...changed, place }))
+  const isLong = ({ patch }: Placed) => patch.length > LONGEST_PATCH
+  const short = all.filter((one) => !isLong(one))
+  const uncompared = [...all.filter(isLong), ...short.slice(MOST_COMPARED)]
+  const compared = short.slice(0, MOST_COMPARED)
   const known = await Promise.all(
-    all.slice(0, MOST_COMPARED).map(async (one) => ({ ...one, old: await textAt(one.place) })),
+    compared.map(async (one) => ({ ...one, old: await textAt(one.place) })),
   )
   return async () => {
     const now = await changedFiles(session())
@@ -50,14 +55,27 @@ export async function watchChanges(session: () => Session): Promise<() => Promis
     const patches = [...new Set(again.map(({ folder }) => folder))].map(async (folder) => {
       const files = again.filter((one) => one.folder === folder)
       const read = files.map(async (one) => ({ ...one, text: await textAt(one.place) }))
-      return patchBetween(await Promise.all(read)).catch(() => '')
+      const between = await patchBetween(await Promise.all(read)).catch(() => '')
+      return between.split(/^(?=diff --git )/m)
     })
-    const unread = all.slice(MOST_COMPARED).filter(isNew).map(nameAlone)
-    return [...first, ...(await Promise.all(patches)), ...unread].join('')
+    const unread = uncompared.filter(isNew).map(nameAlone)
+    return told([...first, ...(await Promise.all(patches)).flat(), ...unread])
   }
 }
 
-const nameAlone = ({ patch }: Changed): string => patch.slice(0, patch.indexOf('\n') + 1)
+const nameAlone = ({ patch }: Pick<Changed, 'patch'>): string =>
+  patch.slice(0, patch.indexOf('\n') + 1)
+
+function told(patches: readonly string[]): string {
+  let length = 0
+  const texts = patches.map((patch) => {
+    const isShort = patch.length <= LONGEST_PATCH && length + patch.length <= MOST_TOLD
+    const text = isShort ? patch : nameAlone({ patch })
+    length += text.length
+    return text
+  })
+  return texts.join('')
+}
 
 const textAt = (place: string): Promise<Text> => readFile(place).catch(() => null)
 
@@ -69,8 +87,13 @@ async function changedFiles({ workspaces }: Session): Promise<ReadonlyMap<string
       // A folder can be gone, or no repository any more. The work itself does not depend on this.
       const files = await ownChangesOf(one).catch(() => [])
       return files
-        .filter(({ patch }) => patch !== '' && patch.length <= LONGEST_PATCH)
-        .map(({ path, patch }) => [join(folder, path), { folder, path, patch }] as const)
+        .filter(({ binary }) => !binary)
+        .map((file) => {
+          const { path } = file
+          // Of huge files, and where there are very many, the review has none either.
+          const patch = file.patch || `diff --git a/${path} b/${path}\n`
+          return [join(folder, path), { folder, path, patch }] as const
+        })
     }),
   )
   return new Map(lists.flat())
