@@ -4,6 +4,7 @@ import { changesOf } from '../workbench/git/changes'
 import type { ChangedFile } from '../workbench/git/changes'
 import { commitAll, reviewFile, switchToNewBranch } from '../workbench/git/commit'
 import type { FileAction } from '../workbench/git/commit'
+import { namesOf } from '../workbench/git/file-names'
 import { askGit, git } from '../workbench/git/git'
 import { inspect } from '../workbench/git/inspect'
 import { carryOut, planHandOver } from '../workbench/git/hand-over'
@@ -118,7 +119,7 @@ async function apply(task: Task, keep: string) {
     const handed_over = { ...task.session().handed_over, [folder.folder_id]: tree }
     task.change({ handed_over })
   }
-  task.happened({ is_applying: undefined })
+  task.happened({ is_applying: undefined, workspace_warning: null })
   return { status: 'applied', snapshot }
 }
 
@@ -128,13 +129,6 @@ async function handedOf(session: Session, folder: TaskFolder, at: number): Promi
   const ref = ['rev-parse', '-q', '--verify', beginningRef(session.id, at)]
   return { tree, beginning: await askGit(folder.workspace_path, ref) }
 }
-
-const MOST_NAMED = 5
-
-const namesOf = (paths: readonly string[]) =>
-  paths.length > MOST_NAMED
-    ? `${paths.slice(0, MOST_NAMED).join(', ')} (+${paths.length - MOST_NAMED})`
-    : paths.join(', ')
 
 const conflictIn = (paths: readonly string[]) =>
   new Refusal(

@@ -7,7 +7,8 @@ export interface Look {
   readonly flags: readonly string[]
 }
 
-export const PLAIN_LOOK: Look = { env: {}, flags: [] }
+/** Git itself passes by what is new in submodules. */
+export const PLAIN_LOOK: Look = { env: {}, flags: ['--ignore-submodules=none'] }
 
 /**
  * A look at a folder in which nobody works yet, and which may be a stranger's: git would run the filters

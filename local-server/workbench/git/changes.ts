@@ -9,6 +9,7 @@ import { PLAIN_LOOK, type Look } from './cautious'
 import { compare, type Difference } from './compare'
 import { listed } from './file-names'
 import { askGit, git, gitBytes, GitError } from './git'
+import { keepConnected } from './worktrees'
 
 /** Why applying and committing leave a change where it is. */
 export type LeftOut = 'submodule' | 'repository' | 'beside'
@@ -25,6 +26,8 @@ export interface ChangedFile {
   readonly patch: string
   readonly staged: boolean
   readonly unstaged: boolean
+  /** Without a committed version, discarding its changes deletes the file. */
+  readonly is_committed: boolean
   /** Null for what goes wherever the task's work goes. */
   readonly left_out: LeftOut | null
 }
@@ -37,6 +40,7 @@ export async function changesOf(
   look = PLAIN_LOOK,
 ): Promise<readonly ChangedFile[]> {
   if (folder.base_revision === null || folder.workspace_path === '') return []
+  await keepConnected(folder)
   const found = await Promise.all([
     changesIn(folder, folder.base_revision, look),
     repositoriesLeftIn(folder),
@@ -62,46 +66,50 @@ async function changesIn(folder: TaskFolder, begun: string, look: Look): Promise
       compare(cwd, [...look.flags, base, '--', '.'], { env }),
       statesOf(cwd, look),
     ])
-    const found = files.map(async (file) =>
-      file.submodule === null
-        ? [{ ...shown(file), ...stateOf(file.path), left_out: null }]
-        : changesInSubmodule(cwd, file, look),
-    )
+    const found = files.map(async (file): Promise<readonly Found[]> => {
+      if (file.submodule === null) {
+        return [{ ...shown(file), ...stateOf(file.path), left_out: null }]
+      }
+      // A look that trusts nobody does not go there.
+      const inThere = look === PLAIN_LOOK ? await within(cwd, file) : [shown(file)]
+      return inThere.map((one) => ({ ...one, left_out: 'submodule' }))
+    })
     return (await Promise.all(found)).flat()
   })
 }
 
 const shown = ({ path, status, additions, deletions, binary, patch }: Difference) => {
   const facts = { path, status, additions, deletions, binary, patch }
-  return { ...facts, staged: false, unstaged: false }
+  return { ...facts, staged: false, unstaged: false, is_committed: true }
 }
 
-/** File by file, where somebody works in it. */
-async function changesInSubmodule(
+type Shown = ReturnType<typeof shown>
+
+/** What changed in a submodule, file by file where somebody works in it. */
+async function within(cwd: string, pointer: Difference): Promise<readonly Shown[]> {
+  const [place, base] = [join(cwd, pointer.path), String(pointer.submodule)]
+  const files = pointer.status === 'M' ? await withinOther(place, base).catch(() => null) : null
+  const isSame = files?.length === 0 && (await askGit(place, ['rev-parse', 'HEAD'])) === base
+  // Packages alone are no change.
+  if (isSame) return []
+  if (!files || files.length === 0) return [shown(pointer)]
+  return files.map((file) => ({ ...file, path: `${pointer.path}/${file.path}` }))
+}
+
+const withinOther = (
   cwd: string,
-  pointer: Difference,
-  look: Look,
-): Promise<readonly Found[]> {
-  const whole = [{ ...shown(pointer), left_out: 'submodule' as const }]
-  // A look that trusts nobody does not go there either.
-  if (look !== PLAIN_LOOK || pointer.status !== 'M') return whole
-  const files = await withinOther(join(cwd, pointer.path), String(pointer.submodule)).catch(
-    () => [],
-  )
-  if (files.length === 0) return whole
-  return files.map((file) => ({
-    ...file,
-    path: `${pointer.path}/${file.path}`,
-    left_out: 'submodule',
-  }))
-}
-
-const withinOther = (cwd: string, base: string, where: readonly string[] = ['.']) =>
+  base: string,
+  where: readonly string[] = ['.'],
+): Promise<readonly Shown[]> =>
   withOwnIndex(cwd, async (env) => {
     await git(cwd, ['add', '--intent-to-add', ...NEW_FILES, ...where.slice(1)], { env }).catch(
       unlessNothingThere,
     )
-    return (await compare(cwd, [base, '--', ...where], { env })).map(shown)
+    const files = await compare(cwd, [...PLAIN_LOOK.flags, base, '--', ...where], { env })
+    const found = files.map(async (file) =>
+      file.submodule === null ? [shown(file)] : within(cwd, file),
+    )
+    return (await Promise.all(found)).flat()
   })
 
 /** In the person's own folder they keep their past, which only their own commits can hold. */
@@ -114,6 +122,7 @@ async function repositoriesLeftIn(folder: TaskFolder): Promise<readonly Found[]>
     status: 'A',
     staged: false,
     unstaged: false,
+    is_committed: true,
     left_out: 'repository',
   }))
 }
@@ -162,6 +171,9 @@ const unlessNothingThere = (error: unknown) => {
   if (!(error instanceof GitError && /did not match any files/.test(error.message))) throw error
 }
 
+/** Of two letters for the index and the folder, those that stand for a file which the last commit doesn't hold. */
+const IS_NEW = /^(\?\?|A[^AU]| A|UA)/
+
 /** What the person's own index says of each file. */
 async function statesOf(cwd: string, { env, flags }: Look) {
   const prefix = ((await askGit(cwd, ['rev-parse', '--show-prefix'])) ?? '').trim()
@@ -171,7 +183,8 @@ async function statesOf(cwd: string, { env, flags }: Look) {
     lines.map((line) => {
       const [staged = ' ', unstaged = ' '] = line
       const path = line.slice(3 + prefix.length)
-      return [path, { staged: !' ?'.includes(staged), unstaged: unstaged !== ' ' }] as const
+      const state = { staged: !' ?'.includes(staged), unstaged: unstaged !== ' ' }
+      return [path, { ...state, is_committed: !IS_NEW.test(line) }] as const
     }),
   )
   // Of another repository the index knows no file by itself.

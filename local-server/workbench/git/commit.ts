@@ -7,6 +7,7 @@ import { addAll, lines, type Tree } from './add-all'
 import { bytesOf, isText, placeIn } from './file-names'
 import { askGit, git, gitToItsEnd, LITERALLY } from './git'
 import { inspect } from './inspect'
+import { refuseOpenMerges } from './open-merges'
 import { isOwnBranch } from './worktrees'
 
 /** Commits all that stands in the folder, with what the person wrote themselves. */
@@ -17,6 +18,7 @@ export async function commitAll(
   signal: AbortSignal,
 ): Promise<boolean> {
   const cwd = folder.workspace_path
+  await refuseOpenMerges(cwd)
   await addAll(folder)
   const isStaged = (await askGit(cwd, ['diff', '--cached', '--quiet'])) === null
   // A hook can wait for something that never comes.

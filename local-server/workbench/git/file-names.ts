@@ -38,3 +38,11 @@ export function listed(output: Buffer): readonly string[] {
   }
   return names
 }
+
+const MOST_NAMED = 5
+
+/** For a sentence. */
+export const namesOf = (paths: readonly string[]) =>
+  paths.length > MOST_NAMED
+    ? `${paths.slice(0, MOST_NAMED).join(', ')} (+${paths.length - MOST_NAMED})`
+    : paths.join(', ')

@@ -19,6 +19,7 @@ import { isText, placeIn } from './file-names'
 import { git } from './git'
 import { mergeLines } from './merge-lines'
 import { lookBack, type Past } from './look-back'
+import { refuseOpenMerges } from './open-merges'
 
 /** Null where there is no file. */
 type Content = {
@@ -64,10 +65,12 @@ export async function planHandOver(
 ): Promise<HandOver> {
   const { workspace_path: copy, source_path: source, base_revision: base } = folder
   if (base === null) throw new Error(`${source} is in no repository.`)
+  await refuseOpenMerges(copy)
   const [tree, begun] = await Promise.all([treeOf(folder), beginningOf(folder, base)])
   const [beginning = '', first = ''] = await treesOf(copy, [begun, base])
   const before = handed?.beginning ?? first
-  const applied = handed?.tree ?? before
+  // With nothing new since the last time, it is for what the person has taken back.
+  const applied = handed && handed.tree !== tree ? handed.tree : before
   const { paths, read } = await lookBack(copy, tree, { begun: beginning, before, applied })
   const sides = await eachOf(paths, async (path) => {
     const target = await targetIn(source, path)

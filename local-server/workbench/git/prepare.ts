@@ -79,11 +79,14 @@ export async function unlockCopies(root: string, tasks: readonly Task[], started
   }
 }
 
+const HALF_APPLIED =
+  'Brisel ended while it applied this task’s changes, so your folder may hold only some of them. “Apply locally” brings the rest.'
+
 /** A server that was killed while it wrote a task's changes has left drafts between the person's files. */
 export async function removeLostDrafts(tasks: readonly Task[]) {
   for (const task of tasks.filter((one) => one.session().is_applying)) {
     for (const folder of task.session().workspaces) await removeDraftsBelow(folder.source_path)
-    task.happened({ is_applying: undefined })
+    task.happened({ is_applying: undefined, workspace_warning: HALF_APPLIED })
   }
 }
 

@@ -234,7 +234,11 @@ it('fills submodules, names what changed in them, and leaves them as they are', 
   await fillSubmodules(source, copy, new AbortController().signal)
   expect(readFileSync(join(copy, 'lib/inner/in.txt'), 'utf8')).toBe('in\n')
   expect(gitIn(join(copy, 'lib'), 'config', 'remote.origin.url')).toBe(library)
+  writeFiles(copy, { 'lib/node_modules/left/index.js': '' })
   expect(await listed(folder)).toEqual([])
+  writeFiles(copy, { 'lib/inner/new.txt': '' })
+  expect(await listed(folder)).toEqual(['A lib/inner/new.txt submodule'])
+  rmSync(join(copy, 'lib/inner/new.txt'))
 
   writeFiles(copy, {
     'a.txt': 'b\n',
@@ -243,7 +247,11 @@ it('fills submodules, names what changed in them, and leaves them as they are', 
     'lib/inner/in.txt': '',
   })
   gitIn(join(copy, 'lib'), 'commit', '-q', '-a', '-m', 'Change')
-  const within = ['M lib/b.txt submodule', 'M lib/inner submodule', 'A lib/new.txt submodule']
+  const within = [
+    'M lib/b.txt submodule',
+    'M lib/inner/in.txt submodule',
+    'A lib/new.txt submodule',
+  ]
   expect(await listed(folder)).toEqual(['M a.txt', ...within])
   expect(await apply(folder)).toEqual([])
   await commit(folder)
@@ -327,4 +335,74 @@ it('sees a change that leaves size and second as they were', async () => {
   // By now nothing but its index tells git that the file was still warm.
   await sleep(1100)
   expect(await listed(folder)).toEqual(['M a.txt'])
+})
+
+it('neither commits nor applies a merge in which both versions still stand', async () => {
+  const source = testRepository({ 'a.txt': 'a\n' })
+  const folder = copyOf(source)
+  const copy = folder.workspace_path
+  writeFiles(source, { 'a.txt': 'theirs\n' })
+  commitIn(source, 'Person')
+  writeFiles(copy, { 'a.txt': 'own\n', 'b.txt': 'b\n' })
+  commitIn(copy, 'Task')
+  expect(() => gitIn(copy, 'merge', '-q', 'main')).toThrow()
+  const refusal = 'A merge is not finished: both versions still stand in a.txt.'
+  await expect(commit(folder)).rejects.toThrow(refusal)
+  await expect(apply(folder)).rejects.toThrow(refusal)
+  expect(existsSync(join(source, 'b.txt'))).toBe(false)
+  // Taken care of, though nobody has told git.
+  writeFiles(copy, { 'a.txt': 'both\n' })
+  await commit(folder)
+  expect(gitIn(copy, 'log', '--merges', '--format=%s')).toBe('Change')
+})
+
+it('runs the hooks that a copy lacks, and none where it only looks', async () => {
+  const source = testRepository({ 'a.txt': 'a\n', '.gitignore': '.husky/_\n' })
+  // As packages for hooks set them up.
+  gitIn(source, 'config', 'core.hooksPath', '.husky/_')
+  writeFiles(source, { '.husky/_/pre-commit': '#!/bin/sh\necho "No tests" >&2\nexit 1\n' })
+  chmodSync(join(source, '.husky/_/pre-commit'), 0o755)
+  const folder = copyOf(source)
+  writeFiles(folder.workspace_path, { 'a.txt': 'b\n' })
+  await expect(commit(folder)).rejects.toThrow('No tests')
+  expect(await apply(folder)).toEqual([])
+})
+
+it('finds a copy again that has lost what leads to its repository', async () => {
+  const source = testRepository({ 'a.txt': 'a\n', 'app/b.txt': 'b\n' })
+  const folder = copyOf(source, 'app')
+  writeFiles(folder.workspace_path, { 'b.txt': 'c\n' })
+  rmSync(join(folder.workspace_path, '../.git'))
+  expect(await listed(folder)).toEqual(['M b.txt'])
+  expect(await apply(folder)).toEqual([])
+})
+
+it('applies again what the person has taken back, beside lines of their own', async () => {
+  const source = testRepository({ 'a.txt': linesWith({}) })
+  const folder = copyOf(source)
+  writeFiles(folder.workspace_path, { 'a.txt': linesWith({ 20: 'task\n' }) })
+  await apply(folder)
+  writeFiles(source, { 'a.txt': linesWith({ 2: 'person\n' }) })
+  expect(await apply(folder)).toEqual([])
+  expect(readFileSync(join(source, 'a.txt'), 'utf8')).toBe(
+    linesWith({ 2: 'person\n', 20: 'task\n' }),
+  )
+})
+
+it('knows which files go back to a committed version, and which are deleted', async () => {
+  const source = testRepository({ 'a.txt': 'a\n' })
+  const folder = copyOf(source)
+  const copy = folder.workspace_path
+  writeFiles(copy, { 'new.txt': 'one\n' })
+  commitIn(copy, 'Task')
+  writeFiles(copy, { 'a.txt': 'b\n', 'new.txt': 'two\n', 'letter.txt': '', 'staged.txt': '' })
+  gitIn(copy, 'add', 'staged.txt')
+  const files = await changesOf(folder)
+  expect(files.filter((file) => !file.is_committed).map(({ path }) => path)).toEqual([
+    'letter.txt',
+    'staged.txt',
+  ])
+  for (const { path } of files) await reviewFile(folder, path, 'discard')
+  expect(readdirSync(copy).toSorted()).toEqual(['.git', 'a.txt', 'new.txt'])
+  expect(readFileSync(join(copy, 'new.txt'), 'utf8')).toBe('one\n')
 })

@@ -1,6 +1,7 @@
+import { existsSync } from 'node:fs'
 import { mkdir, readdir, realpath, symlink } from 'node:fs/promises'
 import { basename, dirname, join, relative } from 'node:path'
-import { makeCopy, noteWhole, removeCopy } from '../../../node/git-copies'
+import { findAgain, makeCopy, noteWhole, removeCopy } from '../../../node/git-copies'
 import type { TaskFolder } from '../records'
 import { askGit, git, gitToItsEnd } from './git'
 
@@ -40,6 +41,15 @@ export async function addWorktree(folder: TaskFolder, tree: string, signal: Abor
   const place = join(tree, relative(root, await realpath(source)))
   await mkdir(place, { recursive: true })
   return { place, finish: () => noteWhole(copy) }
+}
+
+/** Programs can take away the file that leads from a copy to its repository. Its work would be lost to the person. */
+export async function keepConnected(folder: TaskFolder) {
+  const { source_path: source, workspace_path: place, repository_root: root } = folder
+  if (folder.workspace_kind !== 'git_worktree' || root === null) return
+  const within = await realpath(source).catch(() => null)
+  const tree = within && join(place, relative(within, root))
+  if (tree && !existsSync(join(tree, '.git'))) await findAgain({ root, tree }, git)
 }
 
 /** Where git finds what a task has handed over, so that it keeps it. */

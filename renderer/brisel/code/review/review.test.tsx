@@ -1,19 +1,22 @@
-import { cleanup, render, renderHook, screen, waitFor } from '@testing-library/react'
+import { act, cleanup, render, renderHook, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { clearComposerDrafts } from '../../../lib/drafts/composer-drafts'
 import { ApiError } from '../../api/core'
 import { readDiffFile } from '../../api/coding/records/review'
 import { readSession } from '../../api/coding/records/session'
+import { openCodeRoute, selectCodeTask } from '../data/navigation'
 import { useProjectActions } from '../data/use-project-actions'
 import { reviewNotePrompt } from './changes/note-prompt'
 import { FileReview } from './changes/FileReview'
+import { ApplyLocally } from './deliver/ApplyLocally'
 import { GitIdentityForm } from './deliver/GitIdentityForm'
 import { ProjectChecks } from './deliver/ProjectChecks'
 import { commitChanges } from './requests'
 import { canApplyLocally, isTracked, offersGitOptions, offersPullRequests } from './task-folders'
 
 const server = vi.hoisted(() => ({
+  apply: vi.fn<() => Promise<unknown>>(async () => ({})),
   commit: vi.fn<(id: string, message: string) => Promise<unknown>>(),
   setGitIdentity: vi.fn<(identity: object) => Promise<unknown>>(async () => null),
   validate: vi.fn<() => Promise<unknown>>(async () => []),
@@ -116,4 +119,30 @@ test('a task offers the commands that its project has by now', async () => {
   await userEvent.click(screen.getByText('Run checks'))
   await userEvent.click(await screen.findByText('Use latest project commands'))
   await waitFor(() => expect(result.current.actions).toEqual(items))
+})
+
+test.each([
+  [{ is_committed: true }, 'a.txt will go back to its last committed version'],
+  [{ is_committed: false }, '"a.txt" will be permanently deleted'],
+])('says what becomes of a file whose changes are discarded: %j', async (state, words) => {
+  const file = readDiffFile({ path: 'a.txt', status: 'A', unstaged: true, ...state })
+  const onNote = async () => undefined
+  render(<FileReview taskId="one" file={file} selectionLabel="" editsOriginal onNote={onNote} />)
+  await userEvent.click(screen.getByRole('button', { name: 'Discard changes to a.txt' }))
+  expect(screen.getByRole('dialog').textContent).toContain(words)
+})
+
+test('what was applied can be applied again once another task was chosen', async () => {
+  const session = readSession({ id: 'one', workspace_kind: 'git_worktree' })
+  const files = [readDiffFile({ path: 'a.txt', status: 'M', patch: '+a' })]
+  selectCodeTask('one')
+  const { rerender } = render(<ApplyLocally session={session} files={files} />)
+  await userEvent.click(screen.getByRole('button', { name: 'Apply locally' }))
+  await userEvent.click(screen.getByRole('button', { name: 'Apply changes' }))
+  await screen.findByRole('button', { name: 'Applied' })
+  openCodeRoute('tasks')
+  rerender(<ApplyLocally session={session} files={files} />)
+  screen.getByRole('button', { name: 'Applied' })
+  act(() => selectCodeTask('two'))
+  screen.getByRole('button', { name: 'Apply locally' })
 })

@@ -11,6 +11,7 @@ export const readDiffFile = recordOf({
   folder_name: maybe(text),
   staged: flag,
   unstaged: flag,
+  is_committed: maybe(flag),
   /** Why applying and committing leave it where it is. */
   left_out: maybe(text),
 })

@@ -138,7 +138,7 @@ export const readSession = recordOf({
   workspace_path: maybe(text),
   workspace_kind: maybe(text),
   workspace_mode: maybe(text),
-  workspace_warning: maybe(text),
+  workspace_warning: maybe(said),
   workspaces: listOf(readWorkspace),
   resource_ids: texts,
   scope_all_project_resources: flag,

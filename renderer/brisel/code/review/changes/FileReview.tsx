@@ -23,6 +23,7 @@ interface FileReviewProps {
 export function FileReview(props: FileReviewProps) {
   const { taskId, file, selectionLabel, editsOriginal, onNote } = props
   const t = useTexts('code')
+  const tArtifacts = useTexts('artifacts')
   const [note, setNote] = useKeptText(taskId, `note:${folderIdOf(file)}/${file.path}`)
   const [isWriting, setIsWriting] = useState(note !== '')
   const [isDiscarding, setIsDiscarding] = useState(false)
@@ -98,9 +99,13 @@ export function FileReview(props: FileReviewProps) {
         open={isDiscarding}
         destructive
         title={t('fileReview.discardConfirm.title')}
-        message={t(`fileReview.discardConfirm.${editsOriginal ? 'messageInPlace' : 'message'}`, {
-          path: file.path,
-        })}
+        message={
+          file.is_committed === false
+            ? tArtifacts('viewer.deleteMessage', { title: file.path })
+            : t(`fileReview.discardConfirm.${editsOriginal ? 'messageInPlace' : 'message'}`, {
+                path: file.path,
+              })
+        }
         confirmLabel={t('fileReview.discardConfirm.confirm')}
         onConfirm={() => actOnFile(taskId, file, 'discard')}
         onClose={() => setIsDiscarding(false)}

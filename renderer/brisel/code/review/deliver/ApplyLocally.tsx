@@ -5,6 +5,7 @@ import { Button, Tooltip } from '../../../../ui'
 import { codingApi } from '../../../api/coding/client'
 import type { CodeDiffFile } from '../../../api/coding/records/review'
 import type { CodingSession } from '../../../api/coding/records/session'
+import { codeNavigation } from '../../data/navigation'
 import { runTaskAction } from '../../data/task-actions'
 import { ConfirmRequest } from '../ConfirmRequest'
 import { createKept } from '../kept'
@@ -13,8 +14,18 @@ import { useCanChange } from '../use-can-change'
 import { DoneLine } from './DoneLine'
 import './deliver.css'
 
-/** What the person's folders have of each task. */
+/** What the person's folders have of each task, until they choose another: they may take it back meanwhile. */
 const applied = createKept('')
+
+function keepWhileChosen(taskId: string, changes: string): void {
+  applied.keep(taskId, changes)
+  const end = codeNavigation.subscribe(() => {
+    const { selectedId } = codeNavigation.get()
+    if (!selectedId || selectedId === taskId) return
+    end()
+    applied.keep(taskId, '')
+  })
+}
 
 interface ApplyLocallyProps {
   readonly session: CodingSession
@@ -25,13 +36,13 @@ interface ApplyLocallyProps {
 export function ApplyLocally({ session, files }: ApplyLocallyProps) {
   const t = useTexts('code')
   const [isAsking, setIsAsking] = useState(false)
-  const [appliedChanges, setApplied] = applied.useKept(session.id)
+  const [appliedChanges] = applied.useKept(session.id)
   const changes = useMemo(() => diffFingerprint(files), [files])
   const canChange = useCanChange(session.id)
   const isApplied = changes !== '' && changes === appliedChanges
   const apply = async () => {
     await runTaskAction(() => codingApi.apply(session.id))
-    setApplied(changes)
+    keepWhileChosen(session.id, changes)
   }
   return (
     <section>
