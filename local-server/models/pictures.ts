@@ -1,5 +1,24 @@
-/** How servers tell that a model sees none. */
-export const ABOUT_PICTURES = /image|vision|multimodal/i
+import type { Image } from './model'
 
-/** What it reads instead. */
-export const PICTURE_LEFT_OUT = '[A picture was attached here, which you cannot see.]'
+interface Seen {
+  readonly text: string
+  readonly images: readonly Image[]
+}
+
+/** What a model reads instead. */
+const PICTURE_LEFT_OUT = '[A picture was attached here, which you cannot see.]'
+
+export const hasPictures = ({ images }: Seen): boolean => images.length > 0
+
+export const withoutPictures = <One extends Seen>(said: One): One =>
+  hasPictures(said)
+    ? { ...said, images: [], text: `${said.text}\n\n${PICTURE_LEFT_OUT}`.trim() }
+    : said
+
+/** Some providers take no more than five. Null where there are no older ones to leave out. */
+export function withNewestPictures<One extends Seen>(said: readonly One[]): readonly One[] | null {
+  const newest = said.findLastIndex(hasPictures)
+  return said.slice(0, Math.max(0, newest)).some(hasPictures)
+    ? said.map((one, at) => (at < newest ? withoutPictures(one) : one))
+    : null
+}

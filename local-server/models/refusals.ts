@@ -106,7 +106,7 @@ const BAD_KEY =
 const UNKNOWN_MODEL = /(invalid|unknown|not a valid) model|model\b.*\bnot (found|exist)/i
 
 /** How a provider names a call that its own model wrote wrongly. */
-export const WRONG_CALL = 'tool_use_failed'
+const WRONG_CALL = 'tool_use_failed'
 
 /** By the providers' names for them. The first that fits counts. */
 const KINDS = [
@@ -132,6 +132,53 @@ function codeOf({ status, message, names }: Told): string {
 
 const inSeconds = (seconds: number) => new Date(Date.now() + seconds * 1000).toISOString()
 
-/** The room for a request is counted in tokens, in bytes, and by the minute. */
-export const TOO_MUCH =
-  /context(?!=)|too[ _]?(long|large|many tokens)|token count|exceeds the maximum|HTTP 413/i
+/** What a request can hold that is too much for a provider or its model. */
+export type Excess = 'older pictures' | 'a picture' | 'room' | 'tools' | 'pictures'
+
+type Kinds = readonly (readonly [Excess, RegExp])[]
+
+const ABOUT_PICTURES = /image|vision|multimodal/i
+/** Said of certain pictures, and not of all that a model could be shown. */
+const ABOUT_SOME_PICTURES: Kinds = [
+  ['older pictures', /too many|up to \d+ images|at most/i],
+  [
+    'a picture',
+    /too (large|big|many|small)|exceed|dimension|pixel|\bbytes\b|\d ?MB\b|format|decod|corrupt|process image|invalid image/i,
+  ],
+]
+const ABOUT_ALL: Kinds = [
+  // It is counted in tokens, in bytes, and by the minute.
+  [
+    'room',
+    /context(?!=)|too[ _]?(long|large|many tokens)|token count|exceeds the maximum|HTTP 413/i,
+  ],
+  ['tools', /\btools?\b|function calling is not/i],
+]
+const IS_BUSY = /overloaded|\bbusy\b|at capacity|temporarily/i
+
+export interface Refused {
+  readonly refusal: string
+  /** The likeliest first. What a request doesn't hold isn't meant. */
+  readonly excesses: readonly Excess[]
+}
+
+/** What to leave out of a request that was refused. Empty where asking for less is of no use. */
+export function excessesIn({ code, message, more }: ProviderError, model: string): Refused {
+  // The name of a model can speak of vision, whatever its server refuses.
+  const name = model.replaceAll(/^.*\/|:.*$/g, '')
+  const refusal = `${message.replaceAll(name, '')} ${asText(more.provider_code)}`
+  // A call that a model wrote wrongly says nothing of what it knows.
+  if (refusal.includes(WRONG_CALL)) return { refusal: '', excesses: [] }
+  const isPassing = code === 'rate_limited' || IS_BUSY.test(refusal)
+  const isAboutPictures = !isPassing && ABOUT_PICTURES.test(refusal)
+  const isAboutSome = isAboutPictures && !/context|token/i.test(refusal)
+  const kinds: Kinds = [
+    ...(isAboutSome ? ABOUT_SOME_PICTURES : []),
+    ...ABOUT_ALL,
+    ...(isAboutPictures ? [['pictures', ABOUT_PICTURES] as const] : []),
+  ]
+  return {
+    refusal,
+    excesses: kinds.filter(([, words]) => words.test(refusal)).map(([excess]) => excess),
+  }
+}

@@ -8,7 +8,9 @@ import { appGuide, browserOff } from './app-guide'
 import { attachedIn, LONGEST_EARLIER_SIDE } from './attached'
 import type { LongFile } from './attached'
 import { readMadeFiles, toldOfFiles, type MadeFile } from './made-files'
-import type { Image, ModelMessage } from '../../models/model'
+import type { ModelMessage } from '../../models/model'
+import { lengthOfMessages, START_LEFT_OUT } from '../../models/room'
+import type { Words } from '../../models/room'
 
 const SYSTEM = `You are Vekko, an agent that works for a person in a desktop app.
 Answer in the person's language, in Markdown. Be brief and concrete.`
@@ -32,8 +34,6 @@ tasks you know only what was made in them: list_files.`
 const AS_A_DOCUMENT = `The person wants the answer to the last message as a document. Write all of it with
 create_doc, and say in the chat only in a sentence what it holds.`
 
-const START_LEFT_OUT = 'The beginning of this conversation is left out: it was too long for you.'
-
 /** What a model is told before it answers, in the parts that can be left out. */
 export interface Brief {
   readonly task: Task
@@ -53,10 +53,7 @@ export interface Brief {
   readonly isBlind: boolean
 }
 
-export interface Said {
-  readonly role: HistoryEntry['role']
-  readonly text: string
-  readonly images: readonly Image[]
+export interface Said extends Words {
   /** Long files of an earlier message. A model with tools looks them up when it needs them. */
   readonly longFiles: readonly LongFile[]
 }
@@ -71,7 +68,7 @@ export interface Round {
 export const roundOf = (messages: readonly ModelMessage[], outline: string): Round => ({
   messages,
   outline,
-  length: JSON.stringify(messages).length,
+  length: lengthOfMessages(messages),
 })
 
 export async function openBrief(task: Task, stage: Stage, tools: readonly Tool[]): Promise<Brief> {
@@ -95,7 +92,7 @@ export async function openBrief(task: Task, stage: Stage, tools: readonly Tool[]
         longest,
       })
       const text = [entry.content, ...texts].filter((part) => part !== '').join('\n\n')
-      return { role: entry.role, text, ...others }
+      return { role: entry.role, text, ...others, hasFiles: entry.attachments.length > 0 }
     }),
   )
   const files = await readMadeFiles(task)

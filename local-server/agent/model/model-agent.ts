@@ -1,5 +1,5 @@
 import { setTimeout as wait } from 'node:timers/promises'
-import { asRecord, asText, type JsonRecord, parseJson } from '../../../shared/json'
+import { asRecord, type JsonRecord, parseJson } from '../../../shared/json'
 import { HELD, isHeld } from '../../../node/fs-retry'
 import type { Agent, Outcome, Stage, ToolCall, ToolRun } from '../agent'
 import { done, failed } from '../agent'
@@ -20,6 +20,7 @@ import { makeDo, withoutItsPictures } from './make-do'
 import type { ModelCall, ModelMessage, ModelRequest, ModelResult } from '../../models/model'
 import { ProviderError } from '../../models/model'
 import { pauseAfter } from '../../models/patience'
+import { excessesIn } from '../../models/refusals'
 import { watchCircles } from '../../models/repeats'
 import type { Progress } from '../../models/repeats'
 
@@ -146,10 +147,7 @@ async function hearWithin(
     return { ...(await hear(request, stage, labelOf)), brief }
   } catch (error) {
     const isRefusal = error instanceof ProviderError && stage.written() === written
-    // The name of a model can speak of vision, whatever it refuses.
-    const said = isRefusal ? error.message.replaceAll(request.model, '') : ''
-    const refusal = isRefusal ? `${said} ${asText(error.more.provider_code)}` : ''
-    const less = isRefusal ? makeDo(brief, refusal) : null
+    const less = isRefusal ? makeDo(brief, excessesIn(error, request.model)) : null
     if (!less) throw error
     if (less.notice) stage.notice(less.notice, less.about)
     const cutShort = serversCutShort(brief.tools, less.brief.tools)

@@ -1,10 +1,11 @@
 import { setTimeout as wait } from 'node:timers/promises'
-import { asText } from '../../../../shared/json'
+import type { SupportedLocale } from '../../../../shared/i18n/locales'
+import { noticeIn } from '../../../agent/texts/texts'
 import { ProviderError } from '../../../models/model'
 import type { ModelRequest } from '../../../models/model'
 import { MOST_PAUSES, pauseAfter } from '../../../models/patience'
-import { ABOUT_PICTURES } from '../../../models/pictures'
-import { TOO_MUCH } from '../../../models/refusals'
+import { excessesIn } from '../../../models/refusals'
+import { START_LEFT_OUT } from '../../../models/room'
 import { TurnFailure } from '../../../workbench/turn'
 import type { Turn } from '../../../workbench/turn'
 import { hear } from './hear'
@@ -16,23 +17,29 @@ export async function askPatiently(
   request: Omit<ModelRequest, 'messages'>,
   talk: Talk,
   turn: Turn,
+  locale: SupportedLocale,
 ): Promise<Heard> {
   const isPlan = turn.session().task_mode === 'plan'
   for (let attempt = 1; ;) {
+    const messages = talk.messages()
+    const system = talk.isCut() ? `${request.system}\n\n${START_LEFT_OUT}` : request.system
     try {
-      return await hear({ ...request, messages: talk.messages() }, turn, isPlan)
+      return await hear({ ...request, system, messages }, turn, isPlan)
     } catch (error) {
       turn.signal.throwIfAborted()
       if (!(error instanceof ProviderError)) throw error
-      if (TOO_MUCH.test(`${error.message} ${asText(error.more.provider_code)}`)) {
-        if (talk.shorten()) continue
-        throw new TurnFailure('context_too_long', 'The model has too little room for this task.')
-      }
-      // Who asks too often is told the model's name, and that can speak of vision.
-      const isBlind = error.code !== 'rate_limited' && ABOUT_PICTURES.test(error.message)
-      if (isBlind && talk.leaveOutPictures()) {
-        turn.tell({ type: 'error', text: error.message })
+      const refused = excessesIn(error, request.model)
+      const less = talk.doWithout(refused, system.length + JSON.stringify(request.tools).length)
+      if (less) {
+        const text = less.notice && noticeIn(locale, less.notice, [refused.refusal.trim()])
+        // The room of a model stays the same, and so does what is told of it.
+        if (text && !turn.earlier().some((event) => event.text === text)) {
+          turn.tell({ type: 'session', text, data: { command: 'room' } })
+        }
         continue
+      }
+      if (refused.excesses.includes('room')) {
+        throw new TurnFailure('context_too_long', 'The model has too little room for this task.')
       }
       const pause = pauseAfter(error, attempt)
       if (pause === null) throw failureOf(error)
