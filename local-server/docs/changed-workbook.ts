@@ -1,16 +1,24 @@
 import { strFromU8 } from 'fflate'
 import { columnName, columnOf } from '../office/columns'
-import { movesBetween, newRow, placesAfter } from '../office/formulas/following'
+import {
+  movesBetween,
+  newColumn,
+  newRow,
+  oldPlaces,
+  placesAfter,
+} from '../office/formulas/following'
 import type { Move } from '../office/formulas/following'
-import { sheetsOf, writtenSheets } from '../office/sheets-from-text'
+import { sheetsOf } from '../office/sheets-from-text'
+import { writtenSheets } from '../office/written-sheets'
 import { cellXml, spreadsheet } from '../office/spreadsheet'
 import type { Cell, Sheet } from '../office/spreadsheet'
 import { zip } from '../office/zip'
 import { readPackage, unpack } from '../reading/office'
 import { readSheets, sheetsIn, sheetsText } from '../reading/sheets'
-import { decodeEntities, elements, piecesIn, without } from '../reading/xml'
+import { decodeEntities, piecesIn, without } from '../reading/xml'
 import { openCellStyles } from './cell-styles'
 import { openKeptResults } from './kept-results'
+import { linkedTo, movedColumns, movedPart, movedPlaces, withRenamedColumns } from './moved-parts'
 import type { CellStyles } from './cell-styles'
 import { escape } from '../office/parts'
 
@@ -58,6 +66,13 @@ export function changedWorkbook(bytes: Uint8Array, text: string, before?: string
       if (moved === null) return null
       written[linked] = moved
     }
+  }
+  const tables = Object.keys(written).filter((name) => name.startsWith('xl/tables/'))
+  for (const { path } of places) {
+    written[path] = tables.reduce(
+      (xml, name) => withRenamedColumns(xml, part(name), written[name] ?? ''),
+      written[path] ?? '',
+    )
   }
   for (const name of Object.keys(parts).filter((one) => /^xl\/charts\/chart\d*\.xml$/.test(one))) {
     written[name] = movedChart(part(name), moves)
@@ -114,25 +129,29 @@ function rowsIn(xml: string): ReadonlyMap<number, OldRow> {
 function withCells(xml: string, change: Change): string {
   const { sheet, own } = change
   const rows = rowsIn(xml)
-  const oldRows = new Map(own.newRows.map((now, old) => [now, old]))
+  const [oldRows, oldColumns] = [oldPlaces(own.rows), oldPlaces(own.columns)]
   let model: OldRow | undefined
   const written = sheet.rows.map(({ cells }, at) => {
     const old = oldRows.get(at)
     // A new row looks like the one above it.
     if (old !== undefined) model = rows.get(old)
-    return rowXml(at, cells, { ...change, model, old })
+    return rowXml(at, cells, { ...change, model, old, oldColumns })
   })
   // Rows below the last entry can have a look as well.
   const below = [...rows].flatMap(([row, { start, cells }]) => {
     if (row < own.before.rows.length) return []
     const now = newRow(own, row) ?? row
-    const moved = [...cells].map(([column, cell]) => placed(cell, column, now))
+    const moved = [...cells]
+      .map(([old, cell]) => ({ column: newColumn(own, old), cell }))
+      .flatMap(({ column, cell }) => (column === null ? [] : [{ column, cell }]))
+      .toSorted((a, b) => a.column - b.column)
+      .map(({ column, cell }) => placed(cell, column, now))
     return [`${start} r="${now + 1}">${moved.join('')}</row>`]
   })
   const head = xml.slice(0, xml.indexOf('<sheetData>'))
   const tail = xml.slice(xml.indexOf('</sheetData>'))
   const moved = movedPlaces(tail, own, change.moves)
-  return `${without(head, 'dimension')}<sheetData>${[...written, ...below].join('')}${moved}`
+  return `${movedColumns(without(head, 'dimension'), own)}<sheetData>${[...written, ...below].join('')}${moved}`
 }
 
 const placed = (cell: string, column: number, row: number) =>
@@ -140,35 +159,61 @@ const placed = (cell: string, column: number, row: number) =>
 
 interface RowChange extends Change {
   readonly model: OldRow | undefined
-  /** Where the row stood. */
+  /** Where the row stood, and each column. */
   readonly old: number | undefined
+  readonly oldColumns: ReadonlyMap<number | null, number>
 }
 
 function rowXml(row: number, cells: readonly Cell[], change: RowChange): string {
-  const { model, old, own, texts, styles } = change
-  const columns = Math.max(cells.length, ...[...(model?.cells.keys() ?? [])].map((at) => at + 1))
-  const written = Array.from({ length: columns }, (_, column) => {
-    const before = model?.cells.get(column) ?? ''
-    const cell = cells[column] ?? ''
-    const text = texts[row]?.[column] ?? ''
-    const isFormula = /<f[ >/]/.test(before)
-    const isKept =
-      old !== undefined && own.before.rows[old]?.[column] === own.after.rows[row]?.[column]
-    if (isKept && !isFormula) return placed(before, column, row)
-    const style = Number(/^<c[^<>]* s="(\d+)"/.exec(before)?.[1] ?? 0)
-    const at = `${columnName(column)}${row + 1}`
-    if (cell === '') return style === 0 ? '' : `<c r="${at}" s="${style}"/>`
-    const isStyled = old !== undefined && isFormula && typeof cell === 'object' && 'formula' in cell
-    const changed = cellXml(at, cell, isStyled ? style : styles.styleFor(style, cell, text))
-    const isUnknown = isStyled && cell.value === null && !cell.fault
-    const shown =
-      isUnknown && isKept && change.holds(column, row) ? withResult(changed, before) : changed
-    // Some formulas count with whole areas at once, and say so.
-    return isKept && before.includes('t="array"')
-      ? shown.replace('<f>', `<f t="array" ref="${at}">`)
-      : shown
+  const { model, old, oldColumns, own } = change
+  const { count, added } = own.columns
+  const known = [...(model?.cells.keys() ?? [])].map((at) => (newColumn(own, at) ?? -1) + 1)
+  let look = 0
+  const written = Array.from({ length: Math.max(cells.length, ...known) }, (_, column) => {
+    const oldColumn = column < count + added ? oldColumns.get(column) : column - added
+    // A new column looks like the one before it.
+    look = oldColumn ?? look
+    return cellAt([column, row], cells[column] ?? '', {
+      ...change,
+      before: model?.cells.get(look) ?? '',
+      was: oldColumn === undefined ? undefined : own.before.rows[old ?? -1]?.[oldColumn],
+      isNew: old === undefined || oldColumn === undefined,
+    })
   })
   return `${model?.start ?? '<row'} r="${row + 1}">${written.join('')}</row>`
+}
+
+interface CellChange extends Change {
+  /** The cell that stood here, or whose look a new one gets. */
+  readonly before: string
+  /** What the text had in its place. */
+  readonly was: string | undefined
+  readonly isNew: boolean
+}
+
+/** "=B2/B9 → 0%" asks for another look. */
+const asksForPercent = (written = '') => /→[^→]*%$/.test(written)
+
+function cellAt([column, row]: readonly [number, number], cell: Cell, change: CellChange): string {
+  const { own, before, was, isNew, texts, styles } = change
+  const is = own.after.rows[row]?.[column]
+  const isKept = !isNew && was === is
+  const isFormula = /<f[ >/]/.test(before)
+  if (isKept && !isFormula) return placed(before, column, row)
+  const style = Number(/^<c[^<>]* s="(\d+)"/.exec(before)?.[1] ?? 0)
+  const at = `${columnName(column)}${row + 1}`
+  if (cell === '') return style === 0 ? '' : `<c r="${at}" s="${style}"/>`
+  const isOldFormula = !isNew && isFormula && typeof cell === 'object' && 'formula' in cell
+  const isStyled = isOldFormula && (isKept || !asksForPercent(is))
+  const text = texts[row]?.[column] ?? ''
+  const changed = cellXml(at, cell, isStyled ? style : styles.styleFor(style, cell, text))
+  const isUnknown = isOldFormula && cell.value === null && !cell.fault
+  const shown =
+    isUnknown && isKept && change.holds(column, row) ? withResult(changed, before) : changed
+  // Some formulas count with whole areas at once, and say so.
+  return isKept && before.includes('t="array"')
+    ? shown.replace('<f>', `<f t="array" ref="${at}">`)
+    : shown
 }
 
 /** What only an office program can work out stays as it has left it. */
@@ -176,51 +221,6 @@ function withResult(cell: string, before: string): string {
   const [type = ''] = / t="(?:str|b|e|n)"/.exec(/^<c[^<>]*/.exec(before)?.[0] ?? '') ?? []
   const [value = ''] = /<v>[^<]*<\/v>/.exec(before) ?? []
   return cell.replace(/^<c/, () => `<c${type}`).replace('</c>', () => `${value}</c>`)
-}
-
-/** What was for cells that are gone, and lists that hold nothing then: programs refuse both. */
-const FOR_NOTHING = /<(\w+)\b[^<>]* (?:ref|sqref)=""[^<>]*(?:\/>|>[^]*?<\/\1>)/g
-const EMPTY_LIST = /<(mergeCells|hyperlinks|dataValidations)\b[^<>]*><\/\1>/g
-
-/** Merged cells, filters and rules name the cells that they are for. */
-const movedPlaces = (xml: string, own: Move, moves: readonly Move[]): string =>
-  xml
-    // One cell at a time, since merged cells take in no others.
-    .replaceAll(/(<mergeCell ref=")([^"]*)/g, (_, start: string, cells: string) => {
-      const ends = cells.split(':').map((cell) => placesAfter(cell, own, moves))
-      return start + (ends.some((cell) => cell.includes('#')) ? '' : ends.join(':'))
-    })
-    .replaceAll(/((?<!<mergeCell) (?:ref|sqref)=")([^"]*)/g, (_, start: string, cells: string) => {
-      const moved = cells.split(' ').map((area) => placesAfter(area, own, moves))
-      return start + moved.filter((area) => !area.includes('#')).join(' ')
-    })
-    .replaceAll(/(<(?:formula\d?|xm:f|xm:sqref)>)([^<]*)/g, (_, start: string, formula: string) => {
-      return start + escape(placesAfter(decodeEntities(formula), own, moves))
-    })
-    .replaceAll(/(<(?:mergeCells|dataValidations)\b[^<>]*) count="\d+"/g, '$1')
-    .replaceAll(FOR_NOTHING, '')
-    .replaceAll(EMPTY_LIST, '')
-
-/** The tables and drawings of a sheet. */
-function linkedTo(path: string, part: (name: string) => string): readonly string[] {
-  const links = part(path.replace(/([^/]+)$/, '_rels/$1.rels'))
-  return elements(links, 'Relationship')
-    .map(({ attribute }) => attribute('Target').replace(/^(?:\.\.|\/xl)\//, 'xl/'))
-    .filter((target) => /^xl\/(?:tables|drawings)\/[^/]+\.xml$/.test(target))
-}
-
-function movedPart(name: string, xml: string, own: Move, moves: readonly Move[]): string | null {
-  if (!name.startsWith('xl/tables/')) {
-    return xml.replaceAll(/(<xdr:row>)(\d+)/g, (_, start: string, row: string) => {
-      return start + String(newRow(own, Number(row)) ?? row)
-    })
-  }
-  const moved = movedPlaces(xml, own, moves)
-  // Programs refuse a table whose columns are called otherwise than the cells above them.
-  const [, first = '', top] = /<table [^<>]* ref="([A-Z]+)(\d+)/.exec(moved) ?? []
-  const heads = own.after.rows[Number(top) - 1]?.slice(columnOf(first)) ?? []
-  const names = elements(xml, 'tableColumn').map(({ attribute }) => attribute('name'))
-  return names.every((column, at) => column === heads[at]) ? moved : null
 }
 
 /** Without the figures that it remembers: they stand in the cells. */

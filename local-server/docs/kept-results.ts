@@ -1,4 +1,5 @@
 import { columnOf } from '../office/columns'
+import { oldPlaces } from '../office/formulas/following'
 import type { Move } from '../office/formulas/following'
 import { isCell, sheetNamed, tokensOf } from '../office/formulas/tokens'
 
@@ -7,7 +8,7 @@ type Place = readonly [column: number, row: number]
 /** What such formulas come to can't be told from the cells that they name. */
 const LOOKS_ELSEWHERE = /^(?:INDIRECT|OFFSET|NOW|TODAY|RAND\w*|CELL|INFO)$/i
 /** These ask where cells lie, whatever they show. */
-const ASKS_FOR_ROWS = /^ROWS?$/i
+const ASKS_FOR_PLACES = /^(?:ROW|COLUMN)S?$/i
 const MOST_CELLS = 100_000
 
 const placeOf = (cell: string): Place => [
@@ -28,12 +29,16 @@ export function openKeptResults(
   moves: readonly Move[],
   shown: readonly (readonly (readonly string[])[])[],
 ) {
-  const olds = moves.map(({ newRows }) => new Map(newRows.map((now, old) => [now, old])))
-  const haveRowsMoved = moves.some(({ newRows }) => newRows.some((now, old) => now !== old))
+  const olds = moves.map(({ rows, columns }) => ({
+    rows: oldPlaces(rows),
+    columns: oldPlaces(columns),
+  }))
+  const lines = moves.flatMap(({ rows, columns }) => [rows, columns])
+  const haveMoved = lines.some(({ places }) => places.some((now, old) => now !== old))
   const cannotBeTold = (token: string, next: string | undefined) =>
     next === ':' ||
     LOOKS_ELSEWHERE.test(token) ||
-    (haveRowsMoved && ASKS_FOR_ROWS.test(token)) ||
+    (haveMoved && ASKS_FOR_PLACES.test(token)) ||
     isOtherName(token, next)
   const known = new Map<string, boolean>()
   let left = MOST_CELLS
@@ -51,8 +56,8 @@ export function openKeptResults(
 
   function isSame(sheet: number, column: number, row: number): boolean {
     left -= 1
-    const old = olds[sheet]?.get(row)
-    const was = old === undefined ? '' : (moves[sheet]?.before.rows[old]?.[column] ?? '')
+    const [old, oldColumn] = [olds[sheet]?.rows.get(row), olds[sheet]?.columns.get(column)]
+    const was = moves[sheet]?.before.rows[old ?? -1]?.[oldColumn ?? -1] ?? ''
     const is = shown[sheet]?.[row]?.[column] ?? ''
     if (valueOf(was) === valueOf(is)) return true
     const isKept = was === moves[sheet]?.after.rows[row]?.[column]
@@ -61,7 +66,7 @@ export function openKeptResults(
 
   function namesNothingNew(own: number, formula: string): boolean {
     const tokens = tokensOf(formula.slice(1))
-    if (!tokens || moves.some(({ newRows }) => newRows.includes(null))) return false
+    if (!tokens || lines.some(({ places }) => places.includes(null))) return false
     let sheet = own
     for (let at = 0; at < tokens.length; at += 1) {
       const token = tokens[at] ?? ''

@@ -3,6 +3,8 @@ import { textDocument } from './document'
 import { blocksOf } from './from-markdown'
 import type { Pictures } from './from-markdown'
 import { presentation } from './presentation'
+import { englishNames } from './formulas/german-names'
+import { withMendedRows } from './mended-rows'
 import { sheetsOf, unknownIn } from './sheets-from-text'
 import { slidesOf } from './slides-from-text'
 import { spreadsheet } from './spreadsheet'
@@ -10,7 +12,7 @@ import { linesOf, settledMarkdown } from './settled-markdown'
 import { withoutMarkup } from './without-markup'
 
 /** What a model writes is text. This says how it becomes the kind of file that a name asks for. */
-export const HOW_TO_WRITE_OFFICE_FILES = String.raw`For .xlsx write comma-separated values; formulas begin with "=" and have English names, and a line such as [Sheet Costs] begins another sheet. What a formula comes to is shown to you behind "→": you write that only for a share in percent, as in "=B2/B9 → 0%". Colours and charts can't be written there: say so when they were asked for. For .docx write Markdown; a line \newpage begins a page. For .pptx write a "# title" for each slide and its points under it, without notes for the speaker.`
+export const HOW_TO_WRITE_OFFICE_FILES = String.raw`For .xlsx write comma-separated values, with quotes around each that has a comma in it; formulas begin with "=" and have English names, and a line such as [Sheet Costs] begins another sheet. What a formula comes to is shown to you behind "→": you write that only for a share in percent, as in "=B2/B9 → 0%". Colours and charts can't be written there: say so when they were asked for. For .docx write Markdown; a line \newpage begins a page. For .pptx write a "# title" for each slide and its points under it, without notes for the speaker.`
 
 interface Made {
   readonly content: string | Buffer
@@ -36,18 +38,27 @@ const MOST_NAMED = 10
 /** Of "B4 (=STDEV(B2:B3))" what stands in the brackets. */
 const formulaAt = (place: string): string => place.slice(place.indexOf('(') + 1, -1)
 
-function workbookOf(text: string, before?: string): Made {
+function workbookOf(written: string, before?: string): Made {
+  const { text, unclear } = withMendedRows(written, before)
   const sheets = sheetsOf(text, before)
   // What a person's workbook has in it already is not for the model to mend.
   const unknown = unknownIn(sheets).filter((place) => !before?.includes(formulaAt(place)))
+  const notes = [
+    unclear.length > 0 &&
+      `These rows have more values than the headings, since a comma stands in one of them: ${namedOf(unclear)}. Their figures are in the wrong columns now. Put them right with quotes around such a value, as in "28,50 €".`,
+    unknown.length > 0 &&
+      `These formulas show no figure in the app, only in a spreadsheet program, if they are right: ${namedOf(unknown)}. Mend what is wrong, or write them with simpler functions.`,
+    ...englishNames(unknown.join(' ')).map(
+      ([name, english]) => `The file wants the English name of ${name}: ${english}.`,
+    ),
+  ].filter(Boolean)
   const content = spreadsheet(sheets)
-  if (unknown.length === 0) return { content }
-  const more = unknown.length > MOST_NAMED ? ` and ${unknown.length - MOST_NAMED} more` : ''
-  const places = unknown.slice(0, MOST_NAMED).join(', ') + more
-  return {
-    content,
-    note: `These formulas show no figure in the app, only in a spreadsheet program, if they are right: ${places}. Mend what is wrong, or write them with simpler functions.`,
-  }
+  return notes.length > 0 ? { content, note: notes.join(' ') } : { content }
+}
+
+function namedOf(places: readonly string[]): string {
+  const more = places.length > MOST_NAMED ? ` and ${places.length - MOST_NAMED} more` : ''
+  return places.slice(0, MOST_NAMED).join(', ') + more
 }
 
 /** Whether a file holds no text, but what such a text became. */

@@ -1,19 +1,17 @@
 import { typedCells } from './amounts'
 import { columnName } from './columns'
 import type { RowLook } from './cell-styles'
-import { readCsv } from './csv'
 import { isTotal, withFollowingFormulas } from './formulas/following'
-import type { WrittenSheet } from './formulas/following'
-import { formulaInFile } from './formulas/tokens'
+import { formulaInFile, isFormula, partsOfFormula } from './formulas/tokens'
 import { FormulaFault, isDateFormat, NotKnown } from './formulas/values'
 import type { Result } from './formulas/values'
 import { outcomeOf } from './formulas/outcome'
 import type { Cells, Outcome } from './formulas/outcome'
-import { isTableLine, plain, tableRows } from './plain-text'
 import { roomFor } from '../../shared/text-room'
 import type { Cell, Formula, Sheet } from './spreadsheet'
+import { writtenSheets } from './written-sheets'
+import type { WrittenSheet } from './written-sheets'
 
-const SHEET_MARK = /^\[Sheet (.+)\][ \t]*$/m
 const WIDEST = 60
 
 interface Part {
@@ -88,17 +86,6 @@ export const unknownIn = (sheets: readonly Sheet[]): readonly string[] =>
     ),
   )
 
-/** Each sheet with the texts of its cells. */
-export function writtenSheets(text: string): readonly WrittenSheet[] {
-  const [first = '', ...others] = text.split(SHEET_MARK)
-  const named = others.flatMap((name, at) =>
-    at % 2 === 0 ? [{ given: name, text: others[at + 1] ?? '' }] : [],
-  )
-  const all =
-    first.trim() === '' && named.length > 0 ? named : [{ given: 'Sheet 1', text: first }, ...named]
-  return all.map(({ given, text: values }) => ({ given, rows: rowsOf(values) }))
-}
-
 function partsOf(sheets: readonly WrittenSheet[]): readonly Part[] {
   const names: string[] = []
   for (const { given } of sheets) names.push(sheetName(given, names))
@@ -122,51 +109,6 @@ function sheetName(given: string, before: readonly string[]): string {
     name = plain.slice(0, LONGEST_NAME - end.length).trim() + end
   }
   return name
-}
-
-function rowsOf(text: string): readonly (readonly string[])[] {
-  const lines = text.trim().split('\n')
-  // Some write Markdown, with a title above its table.
-  if (lines.filter(isTableLine).length > lines.length / 2) {
-    return lines.flatMap((line) =>
-      isTableLine(line)
-        ? tableRows([line]).map((row) => row.map(plain))
-        : [[plain(line.replace(/^#+\s+/, ''))]],
-    )
-  }
-  const written = lines.map(quoteFormulas)
-  const first = written.find((line) => line.includes(',')) ?? ''
-  return readCsv(written.map(withGroupsQuoted(readCsv(first)[0]?.length ?? 0)).join('\n'))
-}
-
-const GROUPED = /(?<=^|,)[+\-−]?[$€£]?[1-9]\d?\d?(?:,\d{3})+(?:\.\d+)?(?:\s?[€%])?(?=,|$)/g
-
-/** They forget it of "1,200", too, which moves all that follows: such a row has more values than the first. */
-const withGroupsQuoted = (width: number) => (line: string) => {
-  if (line.split(',').length <= width) return line
-  const quoted = line.replaceAll(GROUPED, '"$&"')
-  return quoted !== line && readCsv(quoted)[0]?.length === width ? quoted : line
-}
-
-/** Models forget that a formula with commas needs quotes as any value does. */
-const quoteFormulas = (line: string) =>
-  line.replaceAll(
-    /(?<=^|[,;\t])=(?:[^,;\t("]|"[^"]*"|\((?:[^()]|\([^()]*\))*\))+/g,
-    (formula) => `"${formula.replaceAll('"', '""')}"`,
-  )
-
-const isFormula = (cell: Typed): cell is string => typeof cell === 'string' && cell.startsWith('=')
-
-/** Up to the first arrow that stands in none of its texts. */
-const BEFORE_ARROW = /^(?:"[^"]*"|[^"→])*/
-
-/** Where a formula is read, what it comes to stands behind an arrow. Nobody has to write that. */
-function partsOfFormula(cell: string): { readonly formula: string; readonly shown: string } {
-  const formula = cell.slice(1)
-  const [start = ''] = BEFORE_ARROW.exec(formula) ?? []
-  return formula.charAt(start.length) === '→'
-    ? { formula: start.trim(), shown: formula.slice(start.length + 1).trim() }
-    : { formula: formula.trim(), shown: '' }
 }
 
 /** How a result is to be shown that has no unit of its own: a share, as "→ 12%". */
@@ -235,7 +177,11 @@ function written(cell: string, outcome: Outcome, parts: readonly Part[]): Formul
   const formula = formulaInFile(partsOfFormula(cell).formula, nameOf)
   if (outcome.kind === 'unknown') return { formula, value: null }
   if (outcome.kind === 'fault') return { formula, value: null, fault: outcome.code }
-  const { value, format = formatWanted(cell) } = outcome
+  const wanted = formatWanted(cell)
+  // Two prices come to a price, unless their share was asked for.
+  const { value, format = wanted } = wanted?.endsWith('%')
+    ? { ...outcome, format: wanted }
+    : outcome
   // Whole euros by three are seldom whole.
   const isPart = typeof value === 'number' && !Number.isInteger(value)
   const shown = isPart && !format?.includes('.') ? format?.replace('#,##0', '#,##0.00') : format

@@ -1,18 +1,30 @@
-import { asSheet, isCell, sheetNamed, tokensOf } from './tokens'
-import { matchRows } from './matched-rows'
-import type { NewRows } from './matched-rows'
+import { columnName, columnOf } from '../columns'
+import { asSheet, isCell, isColumns, isFormula, sheetNamed, tokensOf } from './tokens'
+import { matchColumns, widthOf } from './matched-columns'
+import { matchRows, outOfOrder, withJumped } from './matched-rows'
+import type { NewPlaces } from './matched-rows'
+import type { WrittenSheet } from '../written-sheets'
 
-/** A sheet as its text has it, with formulas as they are written. */
-export interface WrittenSheet {
-  readonly given: string
-  readonly rows: readonly (readonly string[])[]
+/** What became of the rows, or the columns, of a sheet. */
+export interface Line {
+  /** How many there were, and by how many there are more now. */
+  readonly count: number
+  readonly added: number
+  readonly places: NewPlaces
+  /** Those that no longer stand between their neighbours, by where they stood. */
+  readonly jumped: ReadonlySet<number>
 }
+
+/** Where each of them stood, by where it stands now. */
+export const oldPlaces = ({ places }: Line): ReadonlyMap<number | null, number> =>
+  new Map(places.map((now, old) => [now, old]))
 
 /** A sheet before and after a change. */
 export interface Move {
   readonly before: WrittenSheet
   readonly after: WrittenSheet
-  readonly newRows: NewRows
+  readonly rows: Line
+  readonly columns: Line
   /** Those of the rows after it that were there before. */
   readonly known: ReadonlySet<number | null>
 }
@@ -25,14 +37,45 @@ export const movesBetween = (
     const isRenamed = !after.some(({ given }) => given === sheet.given)
     const now = after.find(({ given }) => given === sheet.given)
     const found = isRenamed && before.length === after.length ? after[at] : now
-    if (!found) return []
-    const newRows = matchRows(sheet.rows, found.rows)
-    return [{ before: sheet, after: found, newRows, known: new Set(newRows) }]
+    return found ? [moveBetween(sheet, found)] : []
   })
 
+function moveBetween(before: WrittenSheet, after: WrittenSheet): Move {
+  const [width, newWidth] = [widthOf(before.rows), widthOf(after.rows)]
+  const columns = matchColumns(before.rows, after.rows)
+  const haveStayed = width === newWidth && columns.every((now, old) => now === old)
+  // Rows are known by the columns that are in both.
+  const shared = columns.flatMap((now, old) => (now === null ? [] : [[old, now] as const]))
+  const [olds, news] = haveStayed
+    ? [before.rows, after.rows]
+    : [
+        before.rows.map((row) => shared.map(([old]) => row[old] ?? '')),
+        after.rows.map((row) => shared.map(([, now]) => row[now] ?? '')),
+      ]
+  const steady = matchRows(olds, news)
+  const rows = withJumped(olds, news, steady)
+  return {
+    before,
+    after,
+    rows: {
+      count: before.rows.length,
+      added: after.rows.length - before.rows.length,
+      places: rows,
+      jumped: new Set(rows.flatMap((_, old) => (steady[old] === null ? [old] : []))),
+    },
+    columns: {
+      count: width,
+      added: newWidth - width,
+      places: columns,
+      jumped: outOfOrder(columns),
+    },
+    known: new Set(steady),
+  }
+}
+
 /**
- * Lets formulas follow the cells that they name, as in a spreadsheet program, when rows were added above
- * these or sheets got another name. What was written anew means the cells as they are now.
+ * Lets formulas follow the cells that they name, as in a spreadsheet program, when rows or columns were added
+ * before these or sheets got another name. What was written anew means the cells as they are now.
  */
 export function withFollowingFormulas(
   before: readonly WrittenSheet[],
@@ -43,9 +86,10 @@ export function withFollowingFormulas(
     const own = moves.find((move) => move.after === sheet)
     if (!own) return sheet
     const rows = sheet.rows.map((row) => [...row])
-    own.newRows.forEach((now, old) => {
+    own.rows.places.forEach((now, old) => {
       const cells = now === null ? undefined : rows[now]
-      own.before.rows[old]?.forEach((cell, column) => {
+      own.before.rows[old]?.forEach((cell, oldColumn) => {
+        const column = own.columns.places[oldColumn] ?? -1
         if (!cells || !cell.startsWith('=') || cells[column] !== cell) return
         cells[column] = `=${following(cell.slice(1), { own, old, moves })}`
       })
@@ -82,7 +126,8 @@ function following(formula: string, place: Place): string {
       continue
     }
     const last = tokens[at + 1] === ':' ? (tokens[at + 2] ?? '') : ''
-    if (!target || !isCell(token)) parts.push(token)
+    if (target && isColumns(token)) parts.push(columnsAfter(token, target))
+    else if (!target || !isCell(token)) parts.push(token)
     else if (isCell(last)) {
       parts.push(rangeAfter(token, last, target, place))
       at += 2
@@ -93,40 +138,85 @@ function following(formula: string, place: Place): string {
 }
 
 const rowOf = (cell: string) => Number(/\d+$/.exec(cell)?.[0]) - 1
-const inRow = (cell: string, row: number) => cell.replace(/\d+$/, String(row + 1))
+const columnIn = (cell: string) => columnOf((/[A-Z]+/i.exec(cell)?.[0] ?? '').toUpperCase())
+const inColumn = (cell: string, column: number) => cell.replace(/[A-Z]+/i, columnName(column))
+const inPlace = (cell: string, column: number, row: number) =>
+  inColumn(cell, column).replace(/\d+$/, String(row + 1))
 
-/** Below the last row nothing is known, and all of it moves along. */
-export function newRow({ before, after, newRows }: Move, row: number): number | null {
-  return row < before.rows.length
-    ? (newRows[row] ?? null)
-    : row + after.rows.length - before.rows.length
-}
+/** Programs name the last row or column of all where they mean the whole sheet. */
+const LAST_ROW = 1_048_575
+const LAST_COLUMNS: ReadonlySet<number> = new Set([1023, 16_383])
+
+/** Beyond the last one nothing is known, and all of it moves along. */
+const newPlace = ({ count, added, places }: Line, at: number): number | null =>
+  at < count ? (places[at] ?? null) : at + added
+
+export const newRow = ({ rows }: Move, row: number): number | null =>
+  row >= LAST_ROW ? row : newPlace(rows, row)
+
+export const newColumn = ({ columns }: Move, column: number): number | null =>
+  LAST_COLUMNS.has(column) ? column : newPlace(columns, column)
 
 function cellAfter(cell: string, target: Move): string {
-  const row = newRow(target, rowOf(cell))
-  return row === null ? GONE : inRow(cell, row)
+  const [column, row] = [newColumn(target, columnIn(cell)), newRow(target, rowOf(cell))]
+  return row === null || column === null ? GONE : inPlace(cell, column, row)
+}
+
+type Ends = readonly [first: number, last: number]
+
+/** What is left of some rows or columns still counts. One that jumped is among them where it stands beside them. */
+function endsAfter(
+  { count, places, jumped }: Line,
+  [from, to]: Ends,
+  newOf: (at: number) => number | null,
+): Ends | null {
+  if (from === to) {
+    const now = newOf(from)
+    return now === null ? null : [now, now]
+  }
+  const isSteady = (at: number) => !jumped.has(at) && newOf(at) !== null
+  let [first, last] = [from, to]
+  while (first <= to && first < count && !isSteady(first)) first += 1
+  while (last >= first && last < count && !isSteady(last)) last -= 1
+  const beside = new Set(
+    [...jumped].flatMap((old) => (old >= from && old <= to ? [places[old] ?? -1] : [])),
+  )
+  const [start = null] = beside
+  let [top, bottom] = first > last ? [start, start] : [newOf(first), newOf(last)]
+  if (top === null || bottom === null) return null
+  while (beside.has(top - 1)) top -= 1
+  while (beside.has(bottom + 1)) bottom += 1
+  return [top, bottom]
+}
+
+const sorted = (a: number, b: number): Ends => (a > b ? [b, a] : [a, b])
+
+function columnsAfter(columns: string, target: Move): string {
+  const [first = '', last = ''] = columns.split(':')
+  const ends = endsAfter(target.columns, sorted(columnIn(first), columnIn(last)), (at) =>
+    newColumn(target, at),
+  )
+  return ends ? `${inColumn(first, ends[0])}:${inColumn(last, ends[1])}` : GONE
 }
 
 function rangeAfter(first: string, last: string, target: Move, place: Place): string {
-  const [from, to] = [rowOf(first), rowOf(last)]
-  let [top, bottom] = [newRow(target, from), newRow(target, to)]
-  // What is left of it still counts.
-  for (let row = from + 1; top === null && row <= to; row += 1) top = newRow(target, row)
-  for (let row = to - 1; bottom === null && row >= from; row -= 1) bottom = newRow(target, row)
-  if (top === null || bottom === null) return GONE
-  const end = bottom + (endsBlock(from, to, target, place) ? addedBelow(bottom, target) : 0)
-  return `${inRow(first, top)}:${inRow(last, end)}`
+  const rows = sorted(rowOf(first), rowOf(last))
+  const across = endsAfter(target.columns, sorted(columnIn(first), columnIn(last)), (at) =>
+    newColumn(target, at),
+  )
+  const down = endsAfter(target.rows, rows, (at) => newRow(target, at))
+  if (!across || !down) return GONE
+  const end = down[1] + (endsBlock(...rows, target, place) ? addedBelow(down[1], target) : 0)
+  return `${inPlace(first, across[0], down[0])}:${inPlace(last, across[1], end)}`
 }
 
 const isEmpty = (row: readonly string[] | undefined) => !row?.some((cell) => cell !== '')
 
 /** Whether a row sums up what stands above it. Programs count rows from 1, so its place is the name of that. */
 export const isTotal = (rows: readonly (readonly unknown[])[], row: number): boolean =>
-  rows[row]?.some(
-    (cell) => typeof cell === 'string' && cell.startsWith('=') && lastRowsIn(cell).includes(row),
-  ) === true
+  rows[row]?.some((cell) => isFormula(cell) && lastRowsIn(cell).includes(row)) === true
 
-const lastRowsIn = (formula: string) =>
+const lastRowsIn = (formula: string): readonly number[] =>
   [...formula.matchAll(/:\$?[A-Z]{1,3}\$?(\d+)/gi)].map(([, row]) => Number(row))
 
 /** Whether a column of entries was meant down to its last one: to a total, a gap or the end of the sheet. */

@@ -1,7 +1,7 @@
 type Rows = readonly (readonly string[])[]
 
-/** Where each row stands after a change, by where it stood. Null for one that is gone. */
-export type NewRows = readonly (number | null)[]
+/** Where each row or column stands after a change, by where it stood. Null for one that is gone. */
+export type NewPlaces = readonly (number | null)[]
 
 /** More would take longer than anybody waits: then what lies between the first and last change counts as new. */
 const MOST_PAIRS = 250_000
@@ -18,7 +18,7 @@ function likeness(a: readonly string[], b: readonly string[]): number {
 }
 
 /** Finds each row again after others were added, changed or removed. */
-export function matchRows(before: Rows, after: Rows): NewRows {
+export function matchRows(before: Rows, after: Rows): NewPlaces {
   const least = Math.min(before.length, after.length)
   let start = 0
   while (start < least && isSame(before[start], after[start])) start += 1
@@ -37,7 +37,7 @@ export function matchRows(before: Rows, after: Rows): NewRows {
 }
 
 /** The pairs that have most in common and follow each other on both sides. */
-function matchBetween(before: Rows, after: Rows): NewRows {
+function matchBetween(before: Rows, after: Rows): NewPlaces {
   const width = after.length + 1
   if (before.length * width > MOST_PAIRS) return before.map(() => null)
   const best = new Float32Array((before.length + 1) * width)
@@ -63,4 +63,43 @@ function matchBetween(before: Rows, after: Rows): NewRows {
     }
   }
   return found
+}
+
+/** As few of them as possible, without which the others have kept their order. */
+export function outOfOrder(places: NewPlaces): ReadonlySet<number> {
+  // For each, the longest row of others that ends with it.
+  const chains: (readonly number[])[] = []
+  const longest = (all: readonly (readonly number[])[]) =>
+    all.reduce<readonly number[]>((most, one) => (one.length > most.length ? one : most), [])
+  places.forEach((now, old) => {
+    if (now === null) return
+    const before = chains.filter((chain) => (places[chain.at(-1) ?? -1] ?? Infinity) < now)
+    chains.push([...longest(before), old])
+  })
+  const steady = new Set(longest(chains))
+  return new Set(places.flatMap((now, old) => (now === null || steady.has(old) ? [] : [old])))
+}
+
+/** A row is the same elsewhere as long as its values are. Formulas are often written anew there. */
+const valuesIn = (row: readonly string[]): string =>
+  JSON.stringify(row.map((cell) => (cell.startsWith('=') ? '' : cell)))
+
+/** Finds the rows again that were put among others, where there is but one that it can be. */
+export function withJumped(before: Rows, after: Rows, places: NewPlaces): NewPlaces {
+  const known = new Set(places)
+  const free = new Map<string, number | null>()
+  after.forEach((row, now) => {
+    const values = valuesIn(row)
+    if (!known.has(now)) free.set(values, free.has(values) ? null : now)
+  })
+  const gone = new Map<string, number>()
+  before.forEach((row, old) => {
+    const values = valuesIn(row)
+    if (places[old] === null) gone.set(values, (gone.get(values) ?? 0) + 1)
+  })
+  return places.map((now, old) => {
+    const row = before[old] ?? []
+    const values = now === null && row.some(Boolean) ? valuesIn(row) : ''
+    return now ?? (gone.get(values) === 1 ? (free.get(values) ?? null) : null)
+  })
 }

@@ -20,9 +20,29 @@ export function tokensOf(formula: string): readonly string[] | null {
   return read === formula.trimEnd().length ? found.map(([, token = '']) => token) : null
 }
 
+/** Up to the first arrow that stands in none of its texts. */
+const BEFORE_ARROW = /^(?:"[^"]*"|[^"→])*/
+
+/** Where a formula is read, what it comes to stands behind an arrow. Nobody has to write that. */
+export function partsOfFormula(cell: string): { readonly formula: string; readonly shown: string } {
+  const formula = cell.slice(1)
+  const [start = ''] = BEFORE_ARROW.exec(formula) ?? []
+  return formula.charAt(start.length) === '→'
+    ? { formula: start.trim(), shown: formula.slice(start.length + 1).trim() }
+    : { formula: formula.trim(), shown: '' }
+}
+
+/** "=== Costs ===" and "=> by Anna" are texts: no spreadsheet program could read them, and some refuse the file. */
+const NO_FORMULA = /^(?:$|[=><*/])|[-+*/^&=<>]$/
+
+export const isFormula = (cell: unknown): cell is string =>
+  typeof cell === 'string' && cell.startsWith('=') && !NO_FORMULA.test(partsOfFormula(cell).formula)
+
 const WHOLE_COLUMNS = new RegExp(`^${COLUMNS}$`, 'iu')
 const WHOLE_CELL = new RegExp(`^${CELL}$`, 'iu')
 export const isCell = (token: string) => WHOLE_CELL.test(token)
+/** Whole ones, such as B:C. */
+export const isColumns = (token: string) => WHOLE_COLUMNS.test(token)
 
 /** The name in front of a cell on another sheet. */
 export const sheetNamed = (token: string): string | null => {
@@ -71,6 +91,6 @@ export function movedFormula(formula: string, columns: number, rows: number): st
       )
       .replaceAll(/(?<![$\d])\d+/g, (row) => String(Number(row) + rows))
   return (tokensOf(formula) ?? [formula])
-    .map((token) => (isCell(token) || WHOLE_COLUMNS.test(token) ? moved(token) : token))
+    .map((token) => (isCell(token) || isColumns(token) ? moved(token) : token))
     .join('')
 }

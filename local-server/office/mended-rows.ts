@@ -1,0 +1,181 @@
+import { CURRENCY } from '../../shared/documents/figures'
+import { separatorOf } from '../../shared/csv'
+import { isMarkdownTable, quoteFormulas, sheetTexts } from './written-sheets'
+
+const SIGN = String.raw`^\(?[+\-−]?\s?(?<before>${CURRENCY})?\s?`
+const UNIT = String.raw`\s?(?<after>${CURRENCY}|[%円元원]|\p{L}{1,3}[²³]?)?\)?$`
+const amount = (digits: string) => new RegExp(SIGN + digits + UNIT, 'u')
+
+const GROUPED = amount(String.raw`[1-9]\d{0,2}(?:,\d{3})+(?:\.\d+)?`)
+const DECIMAL = amount(String.raw`(?:[1-9]\d{0,2}(?:[.'’\s]\d{3})+|\d+),\d\d?`)
+/** "950,1" is rather two figures, and "0,5" or "2,5 kg" one. */
+const UNLIKELY = /^[1-9]\d*,\d$/
+/** What a formula is said to come to: "=B2/B9 → 25,0%". */
+const BEFORE_RESULT = /^=[^]*→\s*/
+/** "March 3, 2027", or "Rye, dark". */
+const PHRASE = /^[^=]*\p{L}[^,]*(?:, [^,]*)+$/u
+
+/** How likely some values are a single one that a comma has parted. Null where they can't be. */
+type Weigh = (joined: string) => number | null
+
+const weighAs =
+  (figure: RegExp, hasPhrases: boolean): Weigh =>
+  (joined) => {
+    const found = figure.exec(joined.replace(BEFORE_RESULT, '').trim())
+    if (found) return found.groups?.['before'] || found.groups?.['after'] ? 1 : 0
+    return hasPhrases && PHRASE.test(joined) ? 0 : null
+  }
+
+interface Way {
+  readonly weight: number
+  /** How many others are as likely. */
+  readonly others: number
+  readonly values: readonly string[]
+}
+
+const MOST_PARTS = 5
+const MOST_VALUES = 200
+
+const isQuoted = (value: string) => value.startsWith('"')
+const unquoted = (value: string) =>
+  isQuoted(value) ? value.replace(/^"([^]*)"/, '$1').replaceAll('""', '"') : value
+
+/** The likeliest way to read values as so many fewer, by joining those that may belong together. */
+function bestWay(values: readonly string[], width: number, weigh: Weigh): Way | null {
+  const known = new Map<string, Way | null>()
+  const joinedAt = (at: number, size: number): { value: string; weight: number } | null => {
+    const parts = values.slice(at, at + size)
+    if (size === 1) return { value: parts[0] ?? '', weight: 0 }
+    const [first = '', ...more] = parts
+    if (more.some(isQuoted) || (isQuoted(first) && !first.startsWith('"='))) return null
+    const joined = parts.map(unquoted).join(',')
+    const weight = weigh(joined)
+    return weight === null ? null : { value: `"${joined.replaceAll('"', '""')}"`, weight }
+  }
+  const wayFrom = (at: number, left: number): Way | null => {
+    if (left === 0) return at === values.length ? { weight: 0, others: 0, values: [] } : null
+    const id = `${at} ${left}`
+    const before = known.get(id)
+    if (before !== undefined) return before
+    let best: Way | null = null as Way | null
+    const most = Math.min(MOST_PARTS, values.length - at - left + 1)
+    for (let size = 1; size <= most; size += 1) {
+      const joined = joinedAt(at, size)
+      const rest = joined && wayFrom(at + size, left - 1)
+      if (!rest) continue
+      const weight = joined.weight + rest.weight
+      if (!best || weight > best.weight) {
+        best = { weight, others: rest.others, values: [joined.value, ...rest.values] }
+      } else if (weight === best.weight) best = { ...best, others: best.others + rest.others + 1 }
+    }
+    known.set(id, best)
+    return best
+  }
+  return wayFrom(0, width)
+}
+
+/** The values of a row that has too many, as they were meant. Null where that can't be told. */
+function valuesMeant(
+  values: readonly string[],
+  width: number,
+  hasPhrases: boolean,
+): readonly string[] | null {
+  if (values.length > MOST_VALUES) return null
+  // Nobody writes both 1,200 and 28,50 in one row.
+  const grouped = bestWay(values, width, weighAs(GROUPED, hasPhrases))
+  const weighDecimal = weighAs(DECIMAL, hasPhrases)
+  const decimal = bestWay(values, width, (joined) =>
+    grouped && UNLIKELY.test(joined) ? null : weighDecimal(joined),
+  )
+  const [best, other] = [grouped, decimal]
+    .filter((way) => way !== null)
+    .toSorted((a, b) => b.weight - a.weight)
+  if (!best || best.others > 0) return null
+  const isOnly =
+    !other || other.weight < best.weight || String(other.values) === String(best.values)
+  return isOnly ? best.values : null
+}
+
+/** One row can go on over several lines, within quotes. */
+function recordsOf(text: string): readonly string[] {
+  const records: string[] = []
+  let isOpen = false
+  for (const line of text.split('\n')) {
+    if (isOpen) records.push(`${records.pop() ?? ''}\n${line}`)
+    else records.push(line)
+    const left = `${isOpen ? '"' : ''}${line}`.replaceAll(/(?<=^|,)"(?:[^"]|"")*"(?!")/g, '')
+    isOpen = /(?:^|,)"/.test(left)
+  }
+  return records
+}
+
+const valuesOf = (record: string): readonly string[] =>
+  (`,${quoteFormulas(record)}`.match(/,(?:"(?:[^"]|"")*"[^,]*|[^,]*)/g) ?? []).map((value) =>
+    value.slice(1),
+  )
+
+const NAME = /^(?:"?\p{L}|\d+\.\s?\p{L}|(?:19|20)\d\d$|[^=\d]*$)/u
+const isFilled = (value: string) => value.trim() !== ''
+const areHeadings = (values: readonly string[]): boolean =>
+  values.filter(isFilled).length > 1 && values.every((value) => NAME.test(value.trim()))
+
+export interface MendedRows {
+  readonly text: string
+  /** Those that have too many values, and can be read in several ways or none. */
+  readonly unclear: readonly string[]
+}
+
+/**
+ * Models forget the quotes around an amount such as "28,50 €", which moves all that follows. A row that is longer
+ * than its headings is read as it was meant, if that can be told.
+ * @param known the text that the file held: its rows are as they should be
+ */
+export function withMendedRows(text: string, known = ''): MendedRows {
+  const knownRows = new Set(recordsOf(known))
+  const unclear: string[] = []
+  const sheets = sheetTexts(text).map(({ name, text: rows }) => {
+    const mark = name === null ? '' : `[Sheet ${name}]`
+    const records = recordsOf(rows)
+    if (isMarkdownTable(rows.trim().split('\n')) || separatorOf(rows.trim()) !== ',')
+      return mark + rows
+    const above = records.findIndex(isFilled)
+    return (
+      mark +
+      mendedRecords(records, knownRows, (record, at) => {
+        const place = `${name === null ? '' : `${name}, `}row ${at + 1 - above}`
+        unclear.push(`${place} (${record})`)
+      }).join('\n')
+    )
+  })
+  return { text: sheets.join(''), unclear }
+}
+
+function mendedRecords(
+  records: readonly string[],
+  known: ReadonlySet<string>,
+  tellUnclear: (record: string, at: number) => void,
+): readonly string[] {
+  let width = 0
+  let isAfterGap = true
+  let hasPhrases = false
+  return records.map((record, at) => {
+    const values = valuesOf(record)
+    const filled = values.filter(isFilled).length
+    if (filled < 2) {
+      isAfterGap ||= filled === 0
+      return record
+    }
+    const isBeginning =
+      width === 0 || (areHeadings(values) && (isAfterGap || values.length > width))
+    isAfterGap = false
+    if (isBeginning) {
+      width = values.length
+      hasPhrases = !record.includes(', ')
+    }
+    if (values.length <= width || known.has(record)) return record
+    const meant = valuesMeant(values, width, hasPhrases)
+    if (meant) return meant.join(',')
+    if (values.slice(width).some(isFilled)) tellUnclear(record, at)
+    return record
+  })
+}
