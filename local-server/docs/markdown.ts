@@ -1,4 +1,4 @@
-import type { List, ListItem, PhrasingContent, Root, RootContent, Table } from 'mdast'
+import type { List, ListItem, Nodes, PhrasingContent, Root, RootContent, Table } from 'mdast'
 import remarkCjkFriendly from 'remark-cjk-friendly'
 import remarkGfm from 'remark-gfm'
 import remarkParse from 'remark-parse'
@@ -24,6 +24,10 @@ const parser = unified()
   .use(remarkCjkFriendly)
   .use(remarkProducts)
 
+// The parser answers with the root of a tree.
+const parsed = (markdown: string) =>
+  parser.parse(flattenDeepNesting(settledMarkdown(markdown))) as Root
+
 const DEEPEST_INDENT = 4
 const LEAST_HEADING = 3
 
@@ -32,14 +36,25 @@ const LEAST_HEADING = 3
  * @param isInList it comes behind an item of a list, and goes on with its numbers
  */
 export function blocksOf(markdown: string, isInList = false): readonly DocBlock[] {
-  // The parser answers with the root of a tree.
-  const root = parser.parse(flattenDeepNesting(settledMarkdown(markdown))) as Root
+  const root = parsed(markdown)
   const [first] = root.children
   if (isInList && first?.type === 'list') first.start = 1
   const inWords = countedInWords(root.children)
   return root.children.flatMap((node) =>
     node.type === 'list' ? listBlocks(node, 0, !inWords.has(node)) : blockOf(node),
   )
+}
+
+/** How many pictures it shows, also where a block can hold none. */
+export function countPictures(markdown: string): number {
+  const countIn = (node: Nodes): number => {
+    if (node.type === 'image' || node.type === 'imageReference') return 1
+    if (node.type === 'html') return withoutComments(node.value).match(/<img\b/gi)?.length ?? 0
+    return 'children' in node
+      ? node.children.reduce((sum, child: Nodes) => sum + countIn(child), 0)
+      : 0
+  }
+  return countIn(parsed(markdown))
 }
 
 /** Items of an inner list, as `read_doc` shows them by themselves. To markdown they are code. */

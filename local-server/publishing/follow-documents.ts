@@ -1,3 +1,4 @@
+import { SOURCE_LOCALE } from '../../shared/i18n/locales'
 import type { Collection, Item } from '../../node/collection'
 import type { Documents } from '../docs/documents'
 import { isShared, sharedPage } from '../store/shared-pages'
@@ -36,7 +37,7 @@ export function publishDocumentsAnew(
     if (!artifact) return false
     const { title } = documents.read(artifact)
     const [head] = await artifacts.revisions(artifact)
-    const body = { title, ...(await filesToShare(artifact)) }
+    const body = { title, ...(await filesToShare(artifact, SOURCE_LOCALE)) }
     const answer = await hosted.ask({ headers: {} }, 'PUT', `/v1/publications/${id}`, body)
     // What the service refuses is tried again with the next edit, or after the next start.
     if (!answer.ok) return answer.status < 500 && ![401, 408, 429].includes(answer.status)

@@ -9,7 +9,7 @@ import type { Stores } from '../../stores'
 
 /** Apps that run, and who may have a copy. Nobody else is on this server, so nobody takes one. */
 export function liveAppRoutes({ artifacts, liveAppShares: shares }: Stores) {
-  const run = openRunningApps()
+  const run = openRunningApps(artifacts)
   const appOf = (slug: string) => {
     const artifact = artifacts.find(slug)
     return artifact && isLiveApp(artifact) ? artifact : undefined

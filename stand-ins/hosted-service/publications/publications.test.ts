@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
-import { existsSync } from 'node:fs'
+import { existsSync, mkdirSync, rmSync, writeFileSync } from 'node:fs'
 import type { AddressInfo } from 'node:net'
+import { dirname, join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { expect, onTestFinished, test } from 'vitest'
 import { asRecord, asText, type JsonRecord, recordsOf } from '../../../shared/json'
@@ -46,8 +47,8 @@ async function startService(root: string) {
 }
 
 /** A local server of Mira's that shares what the agent made. */
-async function start() {
-  const server = await startTestServer()
+async function start(root = testFolder()) {
+  const server = await startTestServer({ root })
   const { accounts, tokens, service, origin, key: value } = await startService(server.root)
   await server.json('PUT', '/settings', { values: { quorl_url: origin } })
   await server.json('PUT', '/runtime-credential/quorl', { value })
@@ -352,6 +353,59 @@ test('a shared page goes with its project and with its comparison, and neither g
     expect([await status(), existsSync(asText(path))]).toEqual([404, false])
     expect((await server.call('GET', address)).status).toBe(404)
   }
+})
+
+/** The frame of a shared page, and what lies beside that. */
+async function frameOf(url: string) {
+  const [, frame = ''] = /"(\/page-files\/[^"]+)"/.exec(await (await fetch(url)).text()) ?? []
+  const address = new URL(frame, url).href
+  return {
+    text: async () => (await fetch(address)).text(),
+    has: async (name: string) => (await fetch(new URL(name, address))).ok,
+  }
+}
+
+test('a page is shared with what it needs, and without what its person keeps beside it', async () => {
+  const { server, path, share, status } = await start(join(testFolder(), '.brisel'))
+  const folder = dirname(path)
+  mkdirSync(join(folder, '.git'))
+  for (const name of ['.env', '.git/config', 'style.css', 'state.json'])
+    writeFileSync(join(folder, name), 'SECRET')
+  const url = asText((await share({ mode: 'public' })).url)
+  const { text, has } = await frameOf(url)
+  expect(await text()).toContain('<h1')
+  expect(await Promise.all(['style.css', 'state.json'].map(has))).toEqual([true, true])
+  expect(await Promise.all(['.env', '.git/config'].map(has))).toEqual([false, false])
+
+  // Who deletes it in the file manager can still take its page down.
+  rmSync(folder, { recursive: true })
+  const listed = async () => recordsOf((await server.json('GET', '/artifacts')).list)
+  expect(await listed()).toMatchObject([{ path, publishedUrl: url }])
+  await server.json('DELETE', `/publish?path=${encodeURIComponent(path)}`)
+  expect((await fetch(url)).status).toBe(404)
+  expect(await listed()).toEqual([])
+  expect(await status()).toMatchObject({ publishedUrl: '' })
+})
+
+test('Markdown is shared as it is read, and a small page without what was typed into it', async () => {
+  const { server } = await start()
+  const share = async (path: string) => {
+    const { url } = await server.json('POST', '/publish', { path, access: { mode: 'public' } })
+    return frameOf(asText(url))
+  }
+  const made = async (scene: string) =>
+    asRecord((await server.say(scene)).find(({ artifact }) => artifact)?.artifact)
+  const notes = asText((await made('/scenario notes')).path)
+  writeFileSync(notes, Buffer.from('# Besuch\n\n**Brötchen** bringen', 'latin1'))
+  expect(await (await share(notes)).text()).toContain('<strong>Brötchen</strong>')
+
+  const { path, display } = await made('/scenario widget')
+  expect(display).toBe('inline')
+  const entered = ['state.json', 'snapshot.json']
+  for (const name of entered) writeFileSync(join(dirname(asText(path)), name), '"SECRET"')
+  const { text, has } = await share(asText(path))
+  expect(await text()).toContain('<h1')
+  expect(await Promise.all(entered.map(has))).toEqual([false, false])
 })
 
 test('comments come back though the service falls silent as it takes their page down', async () => {
