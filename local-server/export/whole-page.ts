@@ -3,7 +3,10 @@ import { dirname } from 'node:path'
 import { unescape as decoded } from 'node:querystring'
 import { defaultTreeAdapter as tree, html as names, parse, serialize } from 'parse5'
 import type { DefaultTreeAdapterMap } from 'parse5'
+import type { SupportedLocale } from '../../shared/i18n/locales'
+import { decodeText } from '../../shared/plain-text'
 import { inside, orIfMissing } from '../../node/files'
+import { readWords } from '../reading/peoples-files'
 import { typeOfFile } from '../../node/http/send-file'
 
 type Node = DefaultTreeAdapterMap['node']
@@ -46,9 +49,27 @@ async function withFiles(
   })
 }
 
+/** Pages that were written in other letters say so, and would be read in these. */
+function sayUtf8(page: Node): void {
+  const elements = elementsOf(page)
+  for (const element of elements.filter(({ tagName }) => tagName === 'meta')) {
+    const isOfLetters = /^content-type$/i.test(attribute(element, 'http-equiv')?.value ?? '')
+    if (isOfLetters || attribute(element, 'charset')) tree.detachNode(element)
+  }
+  const head = elements.find(({ tagName }) => tagName === 'head')
+  const [first] = head?.childNodes ?? []
+  const attrs = [{ name: 'charset', value: 'utf-8' }]
+  const meta = tree.createElement('meta', names.NS.HTML, attrs)
+  if (head && first) tree.insertBefore(head, meta, first)
+  else if (head) tree.appendChild(head, meta)
+}
+
 /** A page with all that lies beside it, in one file. */
-export async function wholePage(file: string): Promise<{ html: string; omitted: number }> {
-  const page = parse(await readFile(file, 'utf8'))
+export async function wholePage(
+  file: string,
+  locale: SupportedLocale,
+): Promise<{ html: string; omitted: number }> {
+  const page = parse((await readWords(file, locale)) ?? '')
   let omitted = 0
   const read = async (path: string) => {
     const found = await inside(dirname(file), decoded(path)).catch(() => null)
@@ -79,15 +100,19 @@ export async function wholePage(file: string): Promise<{ html: string; omitted: 
     if (!bytes) continue
     if (isScript) {
       element.attrs = element.attrs.filter((one) => one !== source)
-      tree.insertText(element, bytes.toString().replaceAll('</script', '<\\/script'))
+      tree.insertText(
+        element,
+        (decodeText(bytes, locale) ?? '').replaceAll('</script', '<\\/script'),
+      )
       continue
     }
     if (attribute(element, 'rel')?.value !== 'stylesheet') continue
-    const styles = await withFiles(bytes.toString(), contentOf)
+    const styles = await withFiles(decodeText(bytes, locale) ?? '', contentOf)
     const style = tree.createElement('style', names.NS.HTML, [])
     tree.insertText(style, styles.replaceAll('</style', '<\\/style'))
     if (element.parentNode) tree.insertBefore(element.parentNode, style, element)
     tree.detachNode(element)
   }
+  sayUtf8(page)
   return { html: serialize(page), omitted }
 }

@@ -1,7 +1,8 @@
-import { readFile } from 'node:fs/promises'
 import { basename, extname } from 'node:path'
 import { PAGE_APART } from '../../node/frame-scripts'
 import { putFirstInHead } from '../../shared/first-in-head'
+import type { SupportedLocale } from '../../shared/i18n/locales'
+import { readWords } from '../reading/peoples-files'
 import { COMMENT_LAYER, PREVIEW_SCRIPT } from './preview-script'
 import type { Reply } from '../../node/http/replies'
 
@@ -45,12 +46,14 @@ export function withScript(html: string, script: string, headers = {}): Reply {
 export async function servePreview(
   path: string,
   query: URLSearchParams,
+  locale: SupportedLocale,
   headers = {},
 ): Promise<Reply> {
   const isShown = /^\.html?$/i.test(extname(path)) && !query.has('download')
-  if (!isShown) return serveFile(path, basename(path), headers)
+  const html = isShown ? await readWords(path, locale) : null
+  if (html === null) return serveFile(path, basename(path), headers)
   const script = query.has('__vekkoComments')
     ? `${PREVIEW_SCRIPT};${COMMENT_LAYER}`
     : PREVIEW_SCRIPT
-  return withScript(await readFile(path, 'utf8'), script, headers)
+  return withScript(html, script, headers)
 }

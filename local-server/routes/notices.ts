@@ -6,7 +6,7 @@ import { namesIn } from '../../node/files'
 import { json, notFound } from '../../node/http/replies'
 import { route } from '../../node/http/router'
 import { isSetAside } from '../../node/set-aside'
-import { localeOf, noticeIn } from '../agent/texts/texts'
+import { localeIn, noticeIn } from '../agent/texts/texts'
 import type { Stores } from '../stores'
 
 const MOST = 50
@@ -17,9 +17,9 @@ export const noticeRoutes = ({ notices }: Stores) => {
   const readNow = () => new Date().toISOString()
 
   return [
-    route('GET /notices', ({ query, headers }) => {
-      const locale = localeOf(headers['x-brisel-ui-locale'])
-      const limit = Math.trunc(Number(query.get('limit'))) || MOST
+    route('GET /notices', (call) => {
+      const locale = localeIn(call)
+      const limit = Math.trunc(Number(call.query.get('limit'))) || MOST
       const newest = notices.all().toReversed().slice(0, Math.max(1, limit))
       const shown = newest.map((notice) => inWords(notice, locale))
       return json({ notices: shown, unreadCount: unread().length })

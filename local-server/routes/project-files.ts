@@ -1,16 +1,15 @@
-import { readFile, rm, stat } from 'node:fs/promises'
+import { rm, stat } from 'node:fs/promises'
 import { relative, sep } from 'node:path'
 import { asText } from '../../shared/json'
-import { decodeText } from '../../shared/plain-text'
 import type { Call } from '../../node/http/calls'
 import { inside, isFile, writeBeside, writeWhole } from '../../node/files'
 import { json, notFound, refuse } from '../../node/http/replies'
 import type { Reply } from '../../node/http/replies'
 import { route } from '../../node/http/router'
 import { readUploads } from '../../node/http/uploads'
-import { localeOf } from '../agent/texts/texts'
+import { localeIn } from '../agent/texts/texts'
 import { serveFile } from '../http/page'
-import { asWrittenBefore } from '../reading/peoples-files'
+import { asWrittenBefore, readWords } from '../reading/peoples-files'
 import type { Stores } from '../stores'
 import { listFolder } from '../store/folder-listing'
 import { INSTRUCTIONS } from '../store/projects'
@@ -55,14 +54,13 @@ export const projectFileRoutes = ({ projects, artifacts }: Stores) => {
     }),
     route(
       'GET /projects/{id}/files/{path*}',
-      onFile(async (file, path, { headers }) => {
+      onFile(async (file, path, call) => {
         const info = await stat(file).catch(() => null)
         if (!info?.isFile()) {
           return path === INSTRUCTIONS ? json({ path, content: '' }) : notFound('This file')
         }
         if (info.size > MOST_TEXT_BYTES) return refuse(413, 'This file is too large to show.')
-        const bytes = await readFile(file)
-        const content = decodeText(bytes, localeOf(headers['x-brisel-ui-locale']))
+        const content = await readWords(file, localeIn(call))
         if (content === null) return refuse(415, 'This file is not valid UTF-8 text.')
         const modified = Math.round(info.mtimeMs / 1000)
         return json({ path, content, size: info.size, modified })

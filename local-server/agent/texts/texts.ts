@@ -1,5 +1,6 @@
 import { normalizeLocale, SOURCE_LOCALE } from '../../../shared/i18n/locales'
 import type { SupportedLocale } from '../../../shared/i18n/locales'
+import type { Call } from '../../../node/http/calls'
 import de from './de.json'
 import en from './en.json'
 import es from './es.json'
@@ -29,8 +30,11 @@ export const ALL_TEXTS: readonly Texts[] = Object.values(TEXTS)
 
 export const textsIn = (locale: SupportedLocale): Texts => TEXTS[locale]
 
-/** The app names its language with each request. */
 export const localeOf = (given: unknown): SupportedLocale => normalizeLocale(given) ?? SOURCE_LOCALE
+
+/** The app names its language with each request. A page in a frame has only what its browser says. */
+export const localeIn = ({ headers }: Pick<Call, 'headers'>): SupportedLocale =>
+  localeOf(headers['x-brisel-ui-locale'] ?? headers['accept-language']?.split(/[,;]/)[0])
 
 const NAMES = new Intl.DisplayNames([SOURCE_LOCALE], { type: 'language' })
 

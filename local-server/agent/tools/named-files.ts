@@ -8,7 +8,7 @@ import { pictureOf } from '../../office/picture'
 import { putBeside } from '../../store/beside'
 import type { FileBeside } from '../../store/beside'
 import type { AttachedFile, Task } from '../agent'
-import { asTyped } from '../../reading/peoples-files'
+import { asTyped, readWords } from '../../reading/peoples-files'
 import { findArtifact } from './find-artifact'
 import { fileInFolders } from './folders'
 import type { Workplace } from './tool'
@@ -115,7 +115,7 @@ export async function completePages(place: Workplace, part: string): Promise<voi
   const made = artifacts.madeIn(place.task.conversationId)
   for (const page of made.filter(({ file }) => isPage(file) && file !== part)) {
     const path = join(page.folder, page.file)
-    const text = await orIfMissing(readFile(path, 'utf8'), '')
+    const text = (await orIfMissing(readWords(path, place.task.locale), null)) ?? ''
     const shown = await filesNamedIn(place, text, page.file)
     const parts = shown.filter(({ name }) => basename(name) === part)
     if (parts.length === 0) continue

@@ -54,6 +54,34 @@ test('an artifact can be listed, shown, edited and taken away', async () => {
   expect((await json('GET', '/artifacts/')).list).toEqual([])
 })
 
+test('a page in older letters is shown, changed and taken along in the ones that people read', async () => {
+  const { say, json, origin } = await startTestServer({ language: 'ja' })
+  const made = await say('/scenario page')
+  const artifact = asRecord(made.find(({ type }) => type === 'response.artifact_created')?.artifact)
+  const path = asText(artifact.path)
+  const older = '<meta charset="windows-1252">\r\n<p>M\xFCller</p>\r\n<p>K\xF6ln</p>'
+  await writeFile(path, Buffer.from(older, 'latin1'))
+  const mount = await json('POST', '/artifacts/preview-mount', { path })
+  const shown = async (address: unknown) => (await fetch(`${origin}${asText(address)}`)).text()
+  expect(await shown(mount.serveUrl)).toContain('<p>Müller</p>\n<p>Köln</p>')
+
+  const base = `/artifacts/workspace/${asText(artifact.projectId)}/${asText(artifact.id)}`
+  const { content, revision } = await json('GET', base)
+  const change = {
+    content: asText(content).replace('Köln', 'Zürich'),
+    expectedRevisionId: asRecord(revision).id,
+  }
+  expect(await json('PUT', base, change)).toMatchObject({ content: change.content })
+  expect(await readFile(path, 'utf8')).toBe(
+    '\uFEFF<meta charset="windows-1252">\r\n<p>Müller</p>\r\n<p>Zürich</p>',
+  )
+  const { serveUrl } = await json('POST', `${base}/export`, { format: 'html' })
+  const whole = await shown(serveUrl)
+  expect(whole).toContain('<meta charset="utf-8">')
+  expect(whole).toContain('Müller')
+  expect(whole).not.toContain('windows-1252')
+})
+
 test('a page that came by letter gets nothing hidden, and a policy that lets it ask nobody', async () => {
   const { json, origin, root } = await startTestServer()
   const folder = join(root, 'mine')

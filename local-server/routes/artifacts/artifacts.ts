@@ -8,7 +8,7 @@ import { inside, isFile } from '../../../node/files'
 import { json, notFound, refuse } from '../../../node/http/replies'
 import { route } from '../../../node/http/router'
 import { typeOfFile } from '../../../node/http/send-file'
-import { localeOf } from '../../agent/texts/texts'
+import { localeIn } from '../../agent/texts/texts'
 import { openOnDesktop, showOnDesktop } from '../../desktop'
 import { CLOSED_IN, servePreview } from '../../http/page'
 import type { HostedPages } from '../../publishing/hosted-pages'
@@ -73,12 +73,11 @@ export const artifactRoutes = (
       const all = [...(await artifacts.list()), ...(await hosted.ofColleagues(call))]
       return json(all.map(hosted.listed))
     }),
-    route('GET /artifacts/preview', async ({ query, headers }) => {
-      const file = await fileAt(query.get('path') ?? '')
+    route('GET /artifacts/preview', async (call) => {
+      const file = await fileAt(call.query.get('path') ?? '')
       if (!file) return notFound('This file')
       const bytes = await readFile(file)
-      const locale = localeOf(headers['x-brisel-ui-locale'])
-      const whole = decodeText(bytes, locale) ?? bytes.toString()
+      const whole = decodeText(bytes, localeIn(call)) ?? bytes.toString()
       const content = whole.slice(0, PREVIEW_CHARACTERS)
       const truncated = content.length < whole.length
       const rows = truncated && /\.csv$/i.test(file) ? { total_rows: csvRows(whole) } : {}
@@ -98,10 +97,11 @@ export const artifactRoutes = (
       const artifact = known.find((one) => one.id === id)
       return artifact ? json(artifact) : notFound('This artifact')
     }),
-    route('GET /artifacts/drafts/{project}/{id}/{path*}', async ({ query, params }) => {
-      const artifact = artifacts.find(params.id ?? '')
-      const file = artifact && (await inside(artifact.folder, params.path ?? ''))
-      return file && (await isFile(file)) ? servePreview(file, query) : notFound('This file')
+    route('GET /artifacts/drafts/{project}/{id}/{path*}', async (call) => {
+      const artifact = artifacts.find(call.params.id ?? '')
+      const file = artifact && (await inside(artifact.folder, call.params.path ?? ''))
+      if (!file || !(await isFile(file))) return notFound('This file')
+      return servePreview(file, call.query, localeIn(call))
     }),
     route('POST /artifacts/open', onDesktop(openOnDesktop)),
     route('POST /artifacts/reveal', onDesktop(showOnDesktop)),
@@ -140,9 +140,10 @@ const headersFor = ({ file, author }: Served) => ({
 
 /** Served without the server's key, since a sandboxed frame cannot send one. */
 export const previewRoutes = (previews: Previews) => [
-  route('GET /previews/{token}/{path*}', async ({ query, params: { token = '', path = '' } }) => {
+  route('GET /previews/{token}/{path*}', async (call) => {
+    const { token = '', path = '' } = call.params
     const served = await previews.resolve(token, path)
     if (!served || !(await isFile(served.file))) return notFound('This file')
-    return servePreview(served.file, query, headersFor(served))
+    return servePreview(served.file, call.query, localeIn(call), headersFor(served))
   }),
 ]

@@ -4,6 +4,7 @@ import type { Call } from '../../../node/http/calls'
 import { json, notFound } from '../../../node/http/replies'
 import type { Reply } from '../../../node/http/replies'
 import { route } from '../../../node/http/router'
+import { localeIn } from '../../agent/texts/texts'
 import { followRepair, repairPrompt } from '../../agent/repairs'
 import type { Turns } from '../../agent/turns'
 import type { Artifact, Revision } from '../../store/artifacts'
@@ -40,9 +41,9 @@ export const repairRoutes = (stores: Stores, turns: Turns) => {
     })
   const revisionOf = (artifact: Artifact, id: string) =>
     artifact.revisions.find((one) => one.id === id)
-  const compared = async (artifact: Artifact, id: string) => {
+  const compared = async (artifact: Artifact, id: string, call: Call) => {
     const revision = revisionOf(artifact, id)
-    return revision ? versionOf(stores, artifact, revision) : null
+    return revision ? versionOf(stores, artifact, revision, localeIn(call)) : null
   }
   const end = async (artifact: Artifact, repair: Repair, status: Repair['status']) =>
     json(await shown(stores, artifact, await repairs.put({ ...repair, status })))
@@ -100,11 +101,11 @@ export const repairRoutes = (stores: Stores, turns: Turns) => {
     ),
     route(
       `GET ${AT}/{repair}`,
-      onRepair(async (artifact, repair) => {
+      onRepair(async (artifact, repair, call) => {
         const { status, baseRevisionId, revisionId } = repair
         const isReady = status === 'ready'
-        const before = isReady ? await compared(artifact, baseRevisionId) : null
-        const after = isReady ? await compared(artifact, revisionId) : null
+        const before = isReady ? await compared(artifact, baseRevisionId, call) : null
+        const after = isReady ? await compared(artifact, revisionId, call) : null
         return json({
           repair: await shown(stores, artifact, repair),
           ...(before && after && { compare: { before, after } }),

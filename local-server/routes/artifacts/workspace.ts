@@ -6,12 +6,13 @@ import { json, notFound, refuse } from '../../../node/http/replies'
 import type { Reply } from '../../../node/http/replies'
 import { route } from '../../../node/http/router'
 import { typeOfFile } from '../../../node/http/send-file'
+import { localeIn } from '../../agent/texts/texts'
 import { hasModel } from '../../choose-agent'
 import type { Turns } from '../../agent/turns'
 import { exportFormatsOf } from './exports'
 import { forArtifacts } from './on-artifact'
 import { latestRepair } from './repairs'
-import { contentOf, isBinary, versionOf } from './versions'
+import { isBinary, textOf, versionOf } from './versions'
 import type { Artifact, ArtifactChange, Revision } from '../../store/artifacts'
 import type { Stores } from '../../stores'
 
@@ -47,16 +48,17 @@ export const workspaceRoutes = (stores: Stores, turns: Turns) => {
     const page = stores.sharedPages.get(id)
     return page?.url ? page.revisionId : null
   }
-  const source = async (artifact: Artifact, path: string) => {
+  const source = async (artifact: Artifact, path: string, call: Call) => {
     const revisions = await artifacts.revisions(artifact, path)
     const [revision] = revisions
     if (!revision) return notFound('This file')
+    const content = await textOf(stores, artifact, revision, localeIn(call))
     return json({
       artifactId: artifact.id,
       path,
       contentType: typeOfFile(path),
-      binary: isBinary(path),
-      content: await contentOf(stores, artifact, revision),
+      binary: content === null,
+      content: content ?? '',
       revision,
       revisions,
       publishedRevision: revisions.find(({ id }) => id === visibleTo(artifact)) ?? null,
@@ -64,9 +66,14 @@ export const workspaceRoutes = (stores: Stores, turns: Turns) => {
       repair: await latestRepair(stores, turns, artifact),
     })
   }
-  const save = async (artifact: Artifact, expected: unknown, change: ArtifactChange) => {
+  const save = async (
+    call: Call,
+    artifact: Artifact,
+    expected: unknown,
+    change: ArtifactChange,
+  ) => {
     const isSaved = await artifacts.save(artifact, change, textOrNull(expected))
-    if (isSaved) return source(artifact, change.path)
+    if (isSaved) return source(artifact, change.path, call)
     const [currentRevision] = await artifacts.revisions(artifact, change.path)
     const message = 'This artifact has a newer version.'
     return json({ detail: { message, code: 'revision_conflict', currentRevision } }, 409)
@@ -78,8 +85,8 @@ export const workspaceRoutes = (stores: Stores, turns: Turns) => {
   return [
     route(
       `GET ${at}`,
-      onArtifact(async (artifact, { query }) =>
-        source(artifact, fileName(artifact, query.get('path'))),
+      onArtifact(async (artifact, call) =>
+        source(artifact, fileName(artifact, call.query.get('path')), call),
       ),
     ),
     route(
@@ -87,7 +94,7 @@ export const workspaceRoutes = (stores: Stores, turns: Turns) => {
       onArtifact(async (artifact, call) => {
         const body = await call.json()
         if (typeof body.content !== 'string') return refuse(400, 'The content is missing.')
-        return save(artifact, body.expectedRevisionId, {
+        return save(call, artifact, body.expectedRevisionId, {
           path: fileName(artifact, asText(body.path)),
           content: body.content,
           summary: asText(body.summary) || 'Edited',
@@ -139,7 +146,9 @@ export const workspaceRoutes = (stores: Stores, turns: Turns) => {
     ),
     route(
       `GET ${at}/revisions/{revision}`,
-      onRevision(async (artifact, revision) => json(await versionOf(stores, artifact, revision))),
+      onRevision(async (artifact, revision, call) =>
+        json(await versionOf(stores, artifact, revision, localeIn(call))),
+      ),
     ),
     route(
       `GET ${at}/revisions/{revision}/content`,
@@ -153,7 +162,7 @@ export const workspaceRoutes = (stores: Stores, turns: Turns) => {
     route(
       `POST ${at}/revisions/{revision}/restore`,
       onRevision(async (artifact, revision, call) =>
-        save(artifact, (await call.json()).expectedRevisionId, {
+        save(call, artifact, (await call.json()).expectedRevisionId, {
           path: revision.path,
           content: await artifacts.readRevision(artifact, revision),
           summary: `Restored version ${revision.number}`,

@@ -4,7 +4,7 @@ import { json, notFound } from '../../../node/http/replies'
 import type { Reply } from '../../../node/http/replies'
 import { route } from '../../../node/http/router'
 import type { Route } from '../../../node/http/router'
-import { localeOf } from '../../agent/texts/texts'
+import { localeIn } from '../../agent/texts/texts'
 import type { Coding } from '../../coding/coding'
 import { GitError } from '../../workbench/git/git'
 import { Refusal } from '../../workbench/refusal'
@@ -40,9 +40,6 @@ const refusalOf = ({ status, message, code, folder }: Refusal): Reply => ({
     'Access-Control-Expose-Headers': 'X-Verdile-Error-Code, X-Verdile-Error-Folder',
   },
 })
-
-/** The language of the page that asks. */
-export const localeIn = ({ headers }: Call) => localeOf(headers['x-brisel-ui-locale'])
 
 /** A route below `/coding/sessions/{id}`. */
 export function taskRoute(

@@ -5,7 +5,7 @@ import { isSafeName, writeBeside } from '../../../node/files'
 import { json, notFound, refuse } from '../../../node/http/replies'
 import { route } from '../../../node/http/router'
 import { readUploads } from '../../../node/http/uploads'
-import { localeOf } from '../../agent/texts/texts'
+import { localeIn } from '../../agent/texts/texts'
 import { serveFile } from '../../http/page'
 import type { Stores } from '../../stores'
 
@@ -20,7 +20,7 @@ export const attachmentRoutes = ({ attachments, projects }: Stores) => {
       const { task = '' } = call.params
       if (!isSafeName(task)) return refuse(400, 'This is no id of a task.')
       const uploads = await readUploads(call)
-      const locale = localeOf(call.headers['x-brisel-ui-locale'])
+      const locale = localeIn(call)
       const added = []
       for (const upload of uploads) added.push(await attachments.add(task, upload, locale))
       return json(added)

@@ -12,7 +12,7 @@ import { OWN_WORK_INSTRUCTION, OWN_WORK_LEAD } from '../../../shared/own-work'
 import { isSafeName } from '../../../node/files'
 import { beginTurn, splitContext } from '../../agent/begin-turn'
 import type { LiveTurn } from '../../agent/live-turn'
-import { localeOf } from '../../agent/texts/texts'
+import { localeIn } from '../../agent/texts/texts'
 import type { Turns } from '../../agent/turns'
 import { json, notFound, refuse } from '../../../node/http/replies'
 import type { Reply } from '../../../node/http/replies'
@@ -21,7 +21,6 @@ import type { Stores } from '../../stores'
 import type { Conversation } from '../../store/conversations'
 
 const TITLE_LENGTH = 60
-const LOCALE_HEADER = 'x-brisel-ui-locale'
 
 export const responseRoutes = (stores: Stores, turns: Turns) => [
   startRoute(stores, turns),
@@ -123,7 +122,7 @@ function startRoute(stores: Stores, turns: Turns) {
     if (starting.has(id) || turns.isRunning(id)) return busy
     if (id !== '') starting.add(id)
     try {
-      return await answerMessage(stores, turns, body, localeOf(call.headers[LOCALE_HEADER]))
+      return await answerMessage(stores, turns, body, localeIn(call))
     } finally {
       starting.delete(id)
     }

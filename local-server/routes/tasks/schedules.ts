@@ -2,7 +2,7 @@ import type { Call } from '../../../node/http/calls'
 import { json, notFound, refuse } from '../../../node/http/replies'
 import type { Reply } from '../../../node/http/replies'
 import { route } from '../../../node/http/router'
-import { localeOf } from '../../agent/texts/texts'
+import { localeIn } from '../../agent/texts/texts'
 import {
   changed,
   lostItsProject,
@@ -15,8 +15,6 @@ import type { Schedule } from '../../store/schedules'
 import type { Stores } from '../../stores'
 
 const MOST_RUNS = 100
-
-const localeIn = ({ headers }: Call) => localeOf(headers['x-brisel-ui-locale'])
 
 export const scheduleRoutes = ({ schedules, projects }: Stores, scheduler: Scheduler) => {
   const record = (schedule: Schedule) =>

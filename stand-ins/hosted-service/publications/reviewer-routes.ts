@@ -1,3 +1,4 @@
+import { localeIn } from '../../../local-server/agent/texts/texts'
 import { showImage, takeImage } from '../../../local-server/comments/images'
 import { commentRoutes } from '../../../local-server/comments/routes'
 import { servePreview } from '../../../local-server/http/page'
@@ -93,9 +94,10 @@ const routesFor = (
     json({ capabilities: REVIEWER, currentRevision: { id: publication.current } }),
   ),
   /** As its owner last published it. */
-  route('GET /artifacts/drafts/{project}/{id}/{path*}', async ({ query, params }) => {
-    const file = await publications.file(publication, params.path ?? '')
-    return file && (await isFile(file)) ? servePreview(file, query) : notFound('This file')
+  route('GET /artifacts/drafts/{project}/{id}/{path*}', async (call) => {
+    const file = await publications.file(publication, call.params.path ?? '')
+    if (!file || !(await isFile(file))) return notFound('This file')
+    return servePreview(file, call.query, localeIn(call))
   }),
   route(`POST ${WORKSPACE}/comment-images`, (call) =>
     takeImage(call, (name, bytes) => publications.saveImage(publication, name, bytes)),

@@ -6,10 +6,6 @@ import { MarkdownContent } from '../../../components/markdown/MarkdownContent'
 import { useSession } from '../session'
 import './edit.css'
 
-/** Fields know one kind of line end. A file from Windows keeps its own. */
-const withEndsOf = (file: string, text: string): string =>
-  file.includes('\r\n') && !/(?<!\r)\n/.test(file) ? text.replaceAll('\n', '\r\n') : text
-
 /** The artifact as it is written. Markdown has its rendering beside it. */
 export function SourceEditor() {
   const t = useTexts('artifacts')
@@ -35,10 +31,8 @@ export function SourceEditor() {
           aria-label={t('sourceEditor.editAriaLabel', { path })}
           spellCheck={isMarkdown}
           wrap={isMarkdown ? 'soft' : 'off'}
-          value={draft.replaceAll('\r\n', '\n')}
-          onChange={(event) =>
-            workspace.edit(withEndsOf(source?.content ?? '', event.target.value))
-          }
+          value={draft}
+          onChange={(event) => workspace.edit(event.target.value)}
           onKeyDown={onKeyDown}
         />
       </section>
