@@ -8,6 +8,7 @@ import {
   placesAfter,
 } from '../office/formulas/following'
 import type { Move } from '../office/formulas/following'
+import { withMendedRows } from '../office/mended-rows'
 import { sheetsOf } from '../office/sheets-from-text'
 import { writtenSheets } from '../office/written-sheets'
 import { cellXml, spreadsheet } from '../office/spreadsheet'
@@ -30,15 +31,16 @@ const CHAIN = 'xl/calcChain.xml'
  * A workbook that a person has laid out in an office program, with other words and figures. Its looks,
  * charts and rules stay, and move along with their cells. Null where it has other sheets than before.
  *
- * @param before the text of which only parts were replaced
  * @throws for a damaged file
  */
-export function changedWorkbook(bytes: Uint8Array, text: string, before?: string): Buffer | null {
+export function changedWorkbook(bytes: Uint8Array, given: string): Buffer | null {
   const parts = unpack(bytes, () => true)
   const part = (name: string) => (parts[name] ? strFromU8(parts[name]) : '')
   const places = sheetsIn(part)
-  const old = writtenSheets(sheetsText(readSheets(part)))
-  const sheets = sheetsOf(text, before)
+  const known = sheetsText(readSheets(part))
+  const { text } = withMendedRows(given, known)
+  const old = writtenSheets(known)
+  const sheets = sheetsOf(text, known)
   const shown = writtenSheets(readPackage(spreadsheet(sheets)) ?? '')
   const moves = movesBetween(old, writtenSheets(text))
   const isSame = places.length === sheets.length && moves.length === sheets.length
@@ -67,12 +69,11 @@ export function changedWorkbook(bytes: Uint8Array, text: string, before?: string
       written[linked] = moved
     }
   }
-  const tables = Object.keys(written).filter((name) => name.startsWith('xl/tables/'))
-  for (const { path } of places) {
-    written[path] = tables.reduce(
-      (xml, name) => withRenamedColumns(xml, part(name), written[name] ?? ''),
-      written[path] ?? '',
-    )
+  for (const table of Object.keys(written).filter((name) => name.startsWith('xl/tables/'))) {
+    for (const { path } of places) {
+      const sheet = written[path] ?? ''
+      written[path] = withRenamedColumns(sheet, part(table), written[table] ?? '')
+    }
   }
   for (const name of Object.keys(parts).filter((one) => /^xl\/charts\/chart\d*\.xml$/.test(one))) {
     written[name] = movedChart(part(name), moves)

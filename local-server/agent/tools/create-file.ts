@@ -72,7 +72,7 @@ export const createFile: Toolkit = (place) => {
         const known = isTheirs ? await takeIn(place, file) : made
         const beside = known ? [] : await filesNamedIn(place, text, file)
         const given = known
-          ? await contentOver(place, known, text)
+          ? await contentOver(place, known, text, { kind: 'all' })
           : contentFor(file, text, undefined, await picturesFor(file, beside))
         const written = known ? await place.wholeFiles.ontoNewest(known, given) : given
         if (!written.ok) return refused(written.reason)

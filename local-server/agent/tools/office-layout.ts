@@ -6,6 +6,8 @@ import type { Letter } from '../../docs/changed-letter'
 import { changedWorkbook } from '../../docs/changed-workbook'
 import { contentFor, isOfficeFile } from '../../office/from-text'
 import type { Written } from '../../office/from-text'
+import { withOtherSheets } from '../../office/other-sheets'
+import type { WholeText } from '../../office/other-sheets'
 import { readAsText } from '../../reading/read-file'
 import { lacksData } from '../../reading/without-data'
 import { isRtf } from '../../../shared/rtf'
@@ -27,11 +29,31 @@ const unreadRest = (file: string) =>
 const unshownData = (file: string) =>
   `Nothing was saved: ${file} holds pictures or other data that you were not shown, and that would be lost. Name the changes instead of its whole text.`
 
-/** Why a file can't be written anew as a whole, or null. */
-export async function lossIn(path: string, file: string, text: string): Promise<string | null> {
-  if (lacksData(text)) return unshownData(file)
+type Meant = WholeText & {
+  /** What the file held, as far as a model can read it. */
+  readonly known?: string
+}
+
+/**
+ * What a model means that has written a whole text over a file, or why that can't be saved.
+ * @param keepsSheets those of a workbook stay that it left out
+ */
+export async function textOver(
+  path: string,
+  file: string,
+  text: string,
+  keepsSheets: boolean,
+): Promise<Meant> {
+  if (lacksData(text)) return { ok: false, reason: unshownData(file) }
   const reading = await readAsText(path, 'en')
-  return reading.kind === 'text' && reading.isCut ? unreadRest(file) : null
+  if (reading.kind !== 'text') return { ok: true, text }
+  if (reading.isCut) return { ok: false, reason: unreadRest(file) }
+  const known = reading.text
+  const isWorkbook = extname(file).toLowerCase() === '.xlsx'
+  return {
+    ...(keepsSheets && isWorkbook ? withOtherSheets(known, text) : { ok: true, text }),
+    known,
+  }
 }
 
 export async function letterIn(path: string, file: string): Promise<Letter | null> {
@@ -45,31 +67,41 @@ export async function letterIn(path: string, file: string): Promise<Letter | nul
   }
 }
 
-function workbookOver(file: string, bytes: Buffer, text: string, before?: string): Buffer | null {
+function workbookOver(file: string, bytes: Buffer, text: string): Buffer | null {
   if (extname(file).toLowerCase() !== '.xlsx') return null
   try {
-    return changedWorkbook(bytes, text, before)
+    return changedWorkbook(bytes, text)
   } catch {
     return null
   }
 }
 
+/** How much of a file a text stands for. */
+export type Extent =
+  /** All of it, of which only parts were replaced. */
+  | { readonly kind: 'parts'; readonly known: string }
+  /** Of a workbook, the sheets that it holds. */
+  | { readonly kind: 'sheets' }
+  | { readonly kind: 'all' }
+
 /**
  * The new content of a file that is there already. A letter or a workbook that the person laid out in an
  * office program keeps its look. Of other such files the model knows the words and figures alone, and has to say so.
- *
- * @param before the text of which only parts were replaced
  */
 export async function contentOver(
   place: Workplace,
   artifact: Artifact,
-  text: string,
-  before?: string,
+  written: string,
+  extent: Extent,
 ): Promise<Written> {
   const { folder, file } = artifact
   const path = join(folder, file)
-  const reason = before === undefined ? await lossIn(path, file, text) : null
-  if (reason !== null) return { ok: false, reason }
+  const meant: Meant =
+    extent.kind === 'parts'
+      ? { ok: true, text: written, known: extent.known }
+      : await textOver(path, file, written, extent.kind === 'sheets')
+  if (!meant.ok) return meant
+  const { text, known } = meant
   const bytes = await orIfMissing(readFile(path), null)
   // The model reads its words alone, and would write them without their codes.
   if (bytes && isRtf(bytes) && !isRtf(Buffer.from(text))) {
@@ -77,16 +109,16 @@ export async function contentOver(
   }
   const shown = await filesNamedIn(place, text, file)
   const pictures = await picturesFor(file, shown)
-  const written = contentFor(file, text, before, pictures)
-  if (!written.ok) return written
+  const made = contentFor(file, text, known, pictures)
+  if (!made.ok) return made
   if (!isOfficeFile(file)) {
     await place.stores.artifacts.writeIn(artifact, (now) => putBeside(now, shown))
-    return written
+    return made
   }
-  if (!bytes?.includes(MARK)) return written
-  const content =
-    (await letterIn(path, file))?.withText(text, pictures) ??
-    workbookOver(file, bytes, text, before)
-  if (content) return { ...written, content }
-  return { ...written, note: [written.note, LOST].filter(Boolean).join(' ') }
+  const isTheirs = bytes?.includes(MARK) === true
+  const content = isTheirs
+    ? ((await letterIn(path, file))?.withText(text, pictures) ?? workbookOver(file, bytes, text))
+    : made.content
+  const note = [meant.note, made.note, content === null && LOST].filter(Boolean).join(' ')
+  return { ok: true, content: content ?? made.content, ...(note !== '' && { note }) }
 }

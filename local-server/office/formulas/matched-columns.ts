@@ -7,7 +7,7 @@ const LOWEST_HEADING = 8
 /** "2027", "Q1" and "Net (€)" can stand over a column, and "12 €" can't. */
 const NAME = /^(?:\p{L}|\d+\.\s?\p{L}|(?:19|20)\d\d$|\D*$)/u
 
-function headingsOf(rows: Rows): readonly string[] {
+export function headingsOf(rows: Rows): readonly string[] {
   const isHeading = (row: readonly string[]) =>
     row.filter(Boolean).length > 1 && row.every((cell) => NAME.test(cell) && !isFormula(cell))
   return rows.slice(0, LOWEST_HEADING).find(isHeading) ?? []

@@ -1,0 +1,53 @@
+import { headingsOf } from './formulas/matched-columns'
+import { sheetTexts, writtenSheets } from './written-sheets'
+
+export type WholeText =
+  | { readonly ok: true; readonly text: string; readonly note?: string }
+  /** Why it can't be told what is meant, for the model that wrote it. */
+  | { readonly ok: false; readonly reason: string }
+
+/** Whether a table with such headings may be the other one after a change. */
+function fits(headings: readonly string[], others: readonly string[]): boolean {
+  const shared = headings.filter((name) => name !== '' && others.includes(name)).length
+  return shared > 0 && shared * 2 >= Math.max(headings.length, others.length)
+}
+
+const listed = (names: readonly string[]) => names.map((name) => `"${name}"`).join(', ')
+
+/**
+ * Models write only the sheet that they change, and call that the whole text. The others stay.
+ * @param known the text of the workbook as it is
+ */
+export function withOtherSheets(known: string, text: string): WholeText {
+  const [olds, news] = [sheetTexts(known), sheetTexts(text)]
+  if (news.length >= olds.length) return { ok: true, text }
+  const headings = writtenSheets(known).map(({ rows }) => headingsOf(rows))
+  const newHeadings = writtenSheets(text).map(({ rows }) => headingsOf(rows))
+  const names = olds.map(({ name }) => name ?? '')
+  const written = new Map<number, string>()
+  for (const [at, { name, text: rows }] of news.entries()) {
+    const called = name?.trim().toLowerCase()
+    const found = names.flatMap((old, place) => {
+      const isMeant =
+        called === undefined
+          ? fits(headings[place] ?? [], newHeadings[at] ?? [])
+          : old.toLowerCase() === called
+      return isMeant ? [place] : []
+    })
+    const [place] = found
+    if (place === undefined || found.length > 1 || written.has(place)) {
+      const reason = `Nothing was saved: this workbook has the sheets ${listed(names)}, and it is unclear which of them you wrote. Begin each with its line, as in [Sheet ${names[0]}]. To add, rename or delete a sheet, name the changes instead.`
+      return { ok: false, reason }
+    }
+    written.set(place, rows.trim())
+  }
+  const whole = olds.map(({ name, text: rows }, at) => {
+    return `[Sheet ${name}]\n${written.get(at) ?? rows.replace(/^\n/, '').trimEnd()}`
+  })
+  const kept = names.filter((_, at) => !written.has(at))
+  return {
+    ok: true,
+    text: whole.join('\n'),
+    note: `The other sheets stayed as they were: ${listed(kept)}. To delete one, name that in changes.`,
+  }
+}
