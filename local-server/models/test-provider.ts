@@ -67,6 +67,11 @@ export const finish = (reason: string) => [
   { choices: [{ index: 0, delta: {}, finish_reason: reason }] },
 ]
 export const says = (content: string) => [piece({ content }), ...finish('stop')]
+/** Says it a few letters at a time, as models do. */
+export const saysInPieces = (content: string, reason = 'stop') => [
+  ...(content.match(/[^]{1,7}/g) ?? []).map((letters) => piece({ content: letters })),
+  ...finish(reason),
+]
 export const calls = (name: string, args: object) => [
   piece({
     tool_calls: [

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { asList, asRecord, recordsOf } from '../../../shared/json'
-import { finish, piece, says, startTestProvider, writtenCalls } from '../../models/test-provider'
+import { says, saysInPieces, startTestProvider, writtenCalls } from '../../models/test-provider'
 import { startTestServer, textOf } from '../../testing'
 
 const FILE = { title: 'A list', filename: 'list.md', content: '- milk\n- `<b>`' }
@@ -9,17 +9,11 @@ const call = (name: string, args: object = FILE) =>
 const coded = (name: string) =>
   `\`\`\`json\n${JSON.stringify({ name, arguments: FILE }, null, 2)}\n\`\`\``
 
-/** Says it in pieces of a few letters, as models do. */
-const inPieces = (text: string, reason = 'stop') => [
-  ...(text.match(/[^]{1,7}/g) ?? []).map((content) => piece({ content })),
-  ...finish(reason),
-]
-
 async function answered(text: string, question = 'A list, please', reason?: string) {
   const provider = await startTestProvider((request) =>
     recordsOf(request.messages).some(({ role }) => role === 'tool')
       ? says('Here it is.')
-      : inPieces(text, reason),
+      : saysInPieces(text, reason),
   )
   const { json, say } = await startTestServer()
   await json('PUT', '/settings/openai_base_url', { value: provider.url })
@@ -71,8 +65,17 @@ test.each([
   expect(await answered(text)).toMatchObject({ shown: text, titles: [] })
 })
 
-test('what a model merely repeats does not act', async () => {
+test('what a model merely repeats does not act, whenever it is asked for it', async () => {
   const text = call('create_file')
-  const question = `What does this file say?\n\n${text}`
-  expect(await answered(text, question)).toMatchObject({ shown: text, titles: [] })
+  // A person can paste it as another program shows it.
+  const shown = JSON.stringify(JSON.parse(text.split('\n')[1] ?? ''), null, 2)
+    .split('\n')
+    .map((line, at) => `notes.json-${at}- ${line}`)
+  const provider = await startTestProvider(() => saysInPieces(text))
+  const { json, say } = await startTestServer()
+  await json('PUT', '/settings/openai_base_url', { value: provider.url })
+  for (const question of [`What does this say?\n\n${shown.join('\n')}`, 'Once more', 'Again']) {
+    expect(textOf(await say(question, { conversation: 'task-1' }))).toBe(text)
+  }
+  expect((await json('GET', '/artifacts/')).list).toEqual([])
 })
