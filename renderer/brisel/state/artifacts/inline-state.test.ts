@@ -8,6 +8,7 @@ const trial = tryApi()
 let keep: typeof Inline.keepInlineState
 let cache: typeof Cache
 let files: Record<string, string>
+let failures: number
 let artifact: { readonly id: string; readonly projectId: string; readonly path: string }
 let count = 0
 
@@ -30,9 +31,12 @@ function openPage() {
 
 beforeEach(async () => {
   files = {}
+  failures = 0
   count += 1
   artifact = { id: String(count).padStart(32, '0'), projectId: 'p', path: '/p/a.html' }
   trial.answer(({ method, path, body }, response) => {
+    failures -= 1
+    if (failures >= 0) return response.writeHead(503).end('{}')
     const change = method === 'PUT' ? JSON.parse(body) : null
     const name = change?.path ?? new URL(path, 'http://a').searchParams.get('path')
     if (change) files[name] = change.content
@@ -101,6 +105,25 @@ test('what a page begins with gives way to what was kept, and all counts where n
   for (const count of [1, 2, 3]) say({ type: 'state', state: { count }, handed: false })
   end()
   await expect.poll(() => files['state.json']).toBe('{"count":3}')
+})
+
+test('nothing is saved before it is known what was kept', async () => {
+  const kept = { 'state.json': '{"count":41}', 'snapshot.json': '{"text":"41"}' }
+  files = { ...kept }
+  failures = 2
+  const { page, say, got } = openPage()
+  const end = keep(artifact, page)
+  say({ type: 'document-start' })
+  say({ type: 'state', state: { count: 0 }, handed: false })
+  say({ type: 'snapshot', snapshot: { text: '0' } })
+  await expect
+    .poll(() => got, { timeout: 8000 })
+    .toEqual([
+      { type: 'state', state: { count: 41 } },
+      { type: 'snapshot', snapshot: { text: '41' } },
+    ])
+  end()
+  expect(files).toEqual(kept)
 })
 
 test('a submission counts once, and nothing too large is kept', () => {

@@ -7,6 +7,8 @@ import {
   saveArtifactSource,
   workspacePath,
 } from '../../api/artifact-workspace'
+import { pause } from '../../../lib/pause'
+import { refusalStatus } from '../../api/core'
 import type { ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
 import {
   addFrame,
@@ -22,6 +24,8 @@ const SCOPE = 'renderer.brisel.components.artifact.useInlineArtifactState'
 const LONGEST_MESSAGE = 2000
 const SUBMIT_PAUSE_MS = 2000
 const SAME_SUBMIT_PAUSE_MS = 30_000
+const RETRY_MS = 3000
+const NOT_THERE = 404
 
 /** The page that keeps something, as far as this needs it. */
 export interface KeepingPage {
@@ -116,6 +120,7 @@ export function keepInlineState(
   let wasHanded = false
   /** What the page has shown while the server is still asked for what was kept. */
   let early: string | null = null
+  let earlySnapshot: string | null = null
   let isReading = false
   let generation = 0
 
@@ -140,7 +145,24 @@ export function keepInlineState(
     const known = readState(key)
     if (known?.content === content && !stateFile.isPending()) return
     writeState(key, { content, unsaved: hasServer }, frame)
-    save?.(content)
+    if (!isReading) save?.(content)
+  }
+
+  const keepSnapshot = (content: string) => {
+    snapshots.set(key, content)
+    if (hasServer) snapshotFile.save(content)
+  }
+
+  /** Not to know what was kept must not end in writing over it. */
+  async function readKept(file: typeof stateFile, mine: number): Promise<string> {
+    for (;;) {
+      try {
+        return await file.read()
+      } catch (error) {
+        if (refusalStatus(error) === NOT_THERE || mine !== generation) return ''
+        await pause(RETRY_MS)
+      }
+    }
   }
 
   async function start(): Promise<void> {
@@ -149,12 +171,13 @@ export function keepInlineState(
     exchanged = null
     wasHanded = false
     early = null
+    earlySnapshot = null
     isReading = hasServer
     const kept = readState(key)
     handKept()
     if (!hasServer) return
     const [state, shown] = await Promise.all(
-      [stateFile, snapshotFile].map((file) => file.read().catch(() => '')),
+      [stateFile, snapshotFile].map((file) => readKept(file, mine)),
     )
     if (mine !== generation) return
     isReading = false
@@ -165,12 +188,14 @@ export function keepInlineState(
       if (state !== exchanged) hand(state)
     }
     const known = readState(key)
+    if (known?.unsaved) save?.(known.content)
     if (known && !wasHanded) hand(known.content)
     if (early !== null && !wasHanded) adopt(early)
     if (shown && !snapshots.get(key) && isSnapshot(parseJson(shown))) {
       snapshots.set(key, shown)
       page.post({ type: 'snapshot', snapshot: parseJson(shown) })
     }
+    if (earlySnapshot !== null && !snapshots.get(key)) keepSnapshot(earlySnapshot)
   }
 
   const end = page.listen((message) => {
@@ -194,8 +219,8 @@ export function keepInlineState(
         const { snapshot } = message
         const content = isSnapshot(snapshot) ? serializeState(snapshot) : null
         if (content === null || content === snapshots.get(key)) return
-        snapshots.set(key, content)
-        if (hasServer) snapshotFile.save(content)
+        if (isReading && !snapshots.get(key)) earlySnapshot = content
+        else keepSnapshot(content)
         return
       }
       case 'submit': {
