@@ -126,7 +126,11 @@ const movedNotes = (xml: string, own: Move): string =>
       .replace(/(<x:Column>)\d+/, `$1${newAcross}`)
       .replace(/(<x:Anchor>)([^<]*)/, (_, start: string, corners: string) => {
         const shifts = [across, 0, down, 0, across, 0, down, 0]
-        const moved = corners.split(',').map((corner, at) => Number(corner) + (shifts[at] ?? 0))
+        // What stood beside the first row may be pushed out of the sheet.
+        const moved = corners.split(',').map((corner, at) => {
+          const shift = shifts[at] ?? 0
+          return shift < 0 ? Math.max(0, Number(corner) + shift) : Number(corner) + shift
+        })
         return start + moved.join(', ')
       })
   })

@@ -61,7 +61,9 @@ function moveBetween(before: WrittenSheet, after: WrittenSheet): Move {
       count: before.rows.length,
       added: after.rows.length - before.rows.length,
       places: rows,
-      jumped: new Set(rows.flatMap((_, old) => (steady[old] === null ? [old] : []))),
+      jumped: new Set(
+        rows.flatMap((now, old) => (now !== null && steady[old] === null ? [old] : [])),
+      ),
     },
     columns: {
       count: width,
@@ -179,7 +181,7 @@ function endsAfter(
   while (first <= to && first < count && !isSteady(first)) first += 1
   while (last >= first && last < count && !isSteady(last)) last -= 1
   const beside = new Set(
-    [...jumped].flatMap((old) => (old >= from && old <= to ? [places[old] ?? -1] : [])),
+    [...jumped].flatMap((old) => (old >= from && old <= to ? (places[old] ?? []) : [])),
   )
   const [start = null] = beside
   let [top, bottom] = first > last ? [start, start] : [newOf(first), newOf(last)]
@@ -216,8 +218,11 @@ const isEmpty = (row: readonly string[] | undefined) => !row?.some((cell) => cel
 export const isTotal = (rows: readonly (readonly unknown[])[], row: number): boolean =>
   rows[row]?.some((cell) => isFormula(cell) && lastRowsIn(cell).includes(row)) === true
 
+/** Of the sheet itself. */
 const lastRowsIn = (formula: string): readonly number[] =>
-  [...formula.matchAll(/:\$?[A-Z]{1,3}\$?(\d+)/gi)].map(([, row]) => Number(row))
+  [...formula.matchAll(/(?<!!\$?[A-Z]{1,3}\$?\d{1,7}):\$?[A-Z]{1,3}\$?(\d+)/gi)].map(([, row]) =>
+    Number(row),
+  )
 
 /** Whether a column of entries was meant down to its last one: to a total, a gap or the end of the sheet. */
 function endsBlock(first: number, last: number, { before }: Move, { own, old }: Place): boolean {
