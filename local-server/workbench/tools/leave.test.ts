@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { canBeAllowed, placesNamedBy, withoutCut, wordsBeyond } from './leave'
+import { canBeAllowed, placesNamedBy, takeWords, withoutCut, wordsBeyond } from './leave'
 
 it.each([
   ['npm test', 'npm test a.test.js', ['a.test.js']],
@@ -24,12 +24,21 @@ it.each([
   ['npm install', 'npm install left-pad', null],
   ['make test', 'make test publish', null],
   ['git branch -D old', 'git branch -D other', null],
+  ['sqlite3 shop.db "select 1"', 'sqlite3 shop.db "drop table t"', null],
+  ['sqlite3 shop.db "select 1"', 'sqlite3 shop.db ".shell rm a"', null],
+  ['psql -c "select 1" shop', 'psql -c "drop table t" shop', null],
+  ['rails runner User.count', 'rails runner User.delete_all', null],
+  ['black --check src', 'black src # --check', null],
+  ['git commit -m "One thing"', 'git commit -m "Another thing" --no-verify', null],
   // What is started by another program does what its own words say.
   ['npx vitest run', 'npx vitest run a.test.ts', ['a.test.ts']],
   ['npx prisma migrate status', 'npx prisma migrate reset', null],
   ['bundle exec rails test', 'bundle exec rails db:drop', null],
   ['python manage.py test', 'python manage.py flush', null],
   ['npm run lint', 'npm run lint src', ['src']],
+  ['npm test', 'npm test -- -t "adds taxes"', ['--', '-t', '"adds taxes"']],
+  // A package manager may hand this to a second shell, without its quotes.
+  ['npm test', "npm test '$(rm a)'", null],
   ['git rebase main --exec ./a.sh', 'git rebase main --exec ./b.sh', null],
 ])('after %j, %j brings %j', (allowed, line, beyond) => {
   expect(wordsBeyond(allowed, line)).toEqual(beyond)
@@ -46,6 +55,19 @@ it.each([
   expect(canBeAllowed(line)).toBe(false)
   expect(wordsBeyond('npm test', line)).toBeNull()
 })
+
+it.each([
+  ['vitest run', true],
+  ['tsc && cross-env CI=1 jest', true],
+  ['node test.js', true],
+  ['npm run test:unit', true],
+  // Their next word is another thing to do.
+  ['make test', false],
+  ['turbo run test', false],
+  ['npm run all', false],
+])('the script %j can take the name of a file: %j', (text, canTake) =>
+  expect(takeWords([{ name: 'test', text }])).toBe(canTake),
+)
 
 it('what only shortens the output is no other command', () => {
   expect(withoutCut('npm test 2>&1 | tail -n 20')).toBe('npm test')

@@ -20,7 +20,7 @@ const HOLDS_BACK = /^(-n|--(dry-run|check|list|diff|help|version|verify.*|no-.+)
 
 const isWindows = process.platform === 'win32'
 /** What makes more of a line than one command with its words. */
-const DOES_MORE = isWindows ? /[;|&$`<>(){}\\\r\n%^']/ : /[;|&$`<>(){}\\\r\n]|(?<!\S)#/
+const DOES_MORE = isWindows ? /[;|&$`<>(){}\\%^']|[^\S \t]/ : /[;|&$`<>(){}\\]|[^\S \t]|(?<!\S)#/
 /** In these a shell reads letters alone. That of Windows goes on to read signs. */
 const QUOTED = /'([^'\r\n]*)'|"([^"$`\\\r\n]*)"/g
 

@@ -137,6 +137,9 @@ it('looks unasked only where the agent may read anyway', async () => {
   expect(await bench.run('grep -r secret .')).toMatchObject({ ok: false, text: 'Exit code 1.' })
   for (const line of [...lines, 'git show HEAD:key.txt', 'cd out && ls']) await bench.run(line)
   expect(asked).toEqual([...lines, 'git show HEAD:key.txt', 'cd out && ls'])
+  const trusted = await openTask([inner], 'approve_session')
+  for (const line of ['git log', 'git status --short', 'head a,b']) await trusted.bench.run(line)
+  expect(trusted.asked).toEqual(['git log', 'head a,b'])
 })
 
 it('runs no program that a repository names for whoever looks', async () => {

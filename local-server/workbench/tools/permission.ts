@@ -105,12 +105,16 @@ export async function mayRun(
   return decision === 'deny' ? null : freely(command)
 }
 
-/** The agent reads in the task's folders anyway. Their repository may hold what lies around them, too. */
+/**
+ * The agent reads in the task's folders anyway. Their repository may hold what lies around them, too: who always
+ * allows one look at that allows all.
+ */
 async function looksInside(session: Session, { places, isGit }: Look, folder: string) {
   if (!(await staysInside(session, places))) return false
   const from = resolve(session.workspace_path, folder)
   const top = isGit ? await askGit(from, ['rev-parse', '--show-toplevel']) : null
-  return top === null || isWithin(session, top)
+  const isKnown = session.allowed_commands.some((line) => lookIn(line)?.isGit)
+  return top === null || isKnown || isWithin(session, top)
 }
 
 const markOf = (scripts: readonly Script[]) =>

@@ -7,13 +7,21 @@ import type { Script } from './package-scripts'
 /** Words that start a line without a way out of its own network. None where it has all that the person has. */
 export type Start = readonly string[]
 
-/** These change what lies elsewhere, such as a database, also through a file. A file such as `reset.css` does not. */
+/** These change what lies elsewhere, such as a database. A file such as `reset.css` does not. */
 const REACHES_OUT =
-  /(?<![a-z]|--)(?:deploy|destroy|docker|drop(?:db|user)?|execute|migrate|podman|publish|purge|push|release|reset|rollback|upload)(?![a-z]|\.(?:json|s?css|spec|test)\b)|--publish[\s=](?:always|on)/i
+  /(?<![a-z]|--)(?:deploy|destroy|drop|execute|migrate|publish|purge|push|release|reset|rollback|upload)(?![a-z]|\.(?:json|s?css|spec|test)\b)|--publish[\s=](?:always|on)/i
+
+const callsOne = (programs: string) => new RegExp(`(?<![\\w-])(?:${programs})(?![\\w./:-])`)
+
+/** Through a file these reach what runs on this computer, and need no network for it. */
+const NEEDS_NO_NETWORK = callsOne(
+  'docker(?:-compose)?|dropdb|mariadb|mongosh|mysql|podman|psql|redis-cli|sqlite3',
+)
 
 /** Programs that send something, or work on another computer. */
-const SENDS =
-  /(?<![\w-])(?:ansible(?:-playbook)?|aws|az|cdk|curl|firebase|fly|flyctl|gcloud|gh|glab|gsutil|helm|heroku|kubectl|netlify|pulumi|rclone|rsync|s3cmd|scp|serverless|sftp|ssh|supabase|terraform|tofu|vercel|wget|wrangler)(?![\w./:-])/
+const SENDS = callsOne(
+  'ansible(?:-playbook)?|aws|az|cdk|curl|firebase|fly|flyctl|gcloud|gh|gh-pages|glab|gsutil|helm|heroku|kubectl|netlify|pulumi|rclone|rsync|s3cmd|scp|serverless|sftp|ssh|supabase|terraform|tofu|vercel|wget|wrangler',
+)
 
 /** Folders and kinds of builds have such names, too: `rm -rf release`, `dotnet build -c Release`. */
 const NAMES_ONLY =
@@ -33,8 +41,9 @@ export async function startUnasked(
   const run = [line, ...scripts.map(({ text }) => text)].map((one) =>
     one.replaceAll(NAMES_ONLY, ''),
   )
-  const isOwn = !run.some((one) => REACHES_OUT.test(one)) && (await runsWhatWasThere(session, line))
-  if (!isOwn) return null
+  const does = (pattern: RegExp) => run.some((one) => pattern.test(one))
+  if (does(REACHES_OUT) || does(NEEDS_NO_NETWORK)) return null
+  if (!(await runsWhatWasThere(session, line))) return null
   const start = session.network_access === true ? null : await wayWithoutNetwork()
-  return start ?? (run.some((one) => SENDS.test(one)) ? null : [])
+  return start ?? (does(SENDS) ? null : [])
 }
