@@ -6,6 +6,7 @@ import {
   linesOfFile,
   searchFolder,
 } from '../../workbench/tools/view-files'
+import { localeIn } from '../../agent/texts/texts'
 import { json } from '../../../node/http/replies'
 import { items, taskRoute } from './coding-route'
 
@@ -27,11 +28,13 @@ export const fileRoutes = (coding: Coding) => [
     return items(await entriesOf(task.session(), folder, query.get('path') ?? ''))
   }),
 
-  taskRoute(coding, 'GET /workspace/file', async (task, { query }) => {
+  taskRoute(coding, 'GET /workspace/file', async (task, call) => {
+    const { query } = call
     const folder = folderIn(task.session(), query.get('resourceId'))
     const first = Number(query.get('lineStart')) || 1
     const last = Number(query.get('lineEnd')) || first + WINDOW_LINES - 1
-    return json(await linesOfFile(task.session(), folder, query.get('path') ?? '', [first, last]))
+    const path = query.get('path') ?? ''
+    return json(await linesOfFile(task.session(), folder, path, [first, last], localeIn(call)))
   }),
 
   taskRoute(coding, 'GET /workspace/search', async (task, { query }) => {

@@ -1,5 +1,8 @@
 import { randomUUID } from 'node:crypto'
-import { OPEN_TO_ALL, writeWhole } from '../../../node/files'
+import { extname, relative } from 'node:path'
+import { leadsInside, OPEN_TO_ALL, writeWhole } from '../../../node/files'
+import { askGit } from '../git/git'
+import type { Session } from '../records'
 import type { Turn } from '../turn'
 import { no, yes } from './done'
 import type { Done } from './done'
@@ -39,7 +42,9 @@ export async function changeFile(
     return no(`${path} has changed since you read it. Read it again.`)
   }
   const isEmpty = before === null || (before === '' && old === '')
-  const edited = isEmpty ? ({ ok: true, text: next } as const) : editText(before, old, next)
+  const edited = isEmpty
+    ? ({ ok: true, text: await withUsualEnds(turn.session(), place, next) } as const)
+    : editText(before, old, next)
   if (!edited.ok) return no(`Nothing was changed: ${edited.reason}`)
   if (!(await mayEdit(turn, path))) return no('The person does not allow this change.')
   // They may have thought about it for hours, and worked on the file meanwhile.
@@ -52,6 +57,18 @@ export async function changeFile(
   show(turn, path, before, edited.text)
   if (before === null) return yes(`Made ${path}.`)
   return yes(`Changed ${path}. ${changedPlace(before, edited.text, next)}`)
+}
+
+/** Files of one kind end their lines alike in a repository. A script with those of Windows runs nowhere else. */
+async function withUsualEnds({ workspaces }: Session, place: string, text: string) {
+  const plain = text.replaceAll('\r\n', '\n')
+  const ending = extname(place)
+  const home = workspaces.find(({ workspace_path: path }) => leadsInside(relative(path, place)))
+  if (!home || ending === '') return plain
+  const kin = ['ls-files', '--eol', '--', `*${ending}`] as const
+  const listed = (await askGit(home.workspace_path, kin)) ?? ''
+  const count = (end: string) => listed.split(` w/${end} `).length
+  return count('crlf') > count('lf') ? plain.replaceAll('\n', '\r\n') : plain
 }
 
 function show(turn: Turn, path: string, before: string | null, text: string) {

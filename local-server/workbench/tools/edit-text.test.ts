@@ -52,6 +52,20 @@ it.each([
   expect(edited).toMatchObject({ ok: false, reason: expect.stringMatching(reason) })
 })
 
+const PYTHON = 'def f():\n    a = 1\n    return a\n'
+
+it.each([
+  ['with its own', 'a = 1\n    b = "http://b"', 'a = 1\n    b = "http://b"'],
+  ['without any', 'a = 1\nb = 2', 'a = 1\n    b = 2'],
+  ['a block without any', 'if b:  # Once\n    a = 1', 'if b:  # Once\n        a = 1'],
+  ['a block with its own', 'if b:\n        a = 1', 'if b:\n        a = 1'],
+  ['a call without any', 'a = g(\n    1,\n)', 'a = g(\n        1,\n    )'],
+])('gives more lines in place of one the indentation that they need: %s', (_, next, written) => {
+  const text = PYTHON.replace('a = 1', written)
+  expect(editText(PYTHON, 'a = 1', next)).toEqual({ ok: true, text })
+  expect(editText(PYTHON, 'a = 1 ', next)).toEqual({ ok: true, text })
+})
+
 it.each([
   ['a\r\nb\r\n', 'a\nb', 'a\nc', 'a\r\nc\r\n'],
   ['a\r\nb\r\n', 'b', 'b\nc', 'a\r\nb\r\nc\r\n'],

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
-import { readFile } from 'node:fs/promises'
 import { basename, join, posix, relative } from 'node:path'
+import { readForeign } from '../../../node/files'
+import { asTyped } from '../../reading/peoples-files'
 import { versionOf } from '../git/hand-over'
 import type { Turn } from '../turn'
 import { shortened } from './command'
@@ -46,8 +47,8 @@ function foldersOf(names: readonly string[]) {
 }
 
 function isBelow(path: string) {
-  const folder = posix.normalize(path).replace(/\/$/, '')
-  return (name: string) => folder === '.' || name === folder || name.startsWith(`${folder}/`)
+  const folder = asTyped(posix.normalize(path)).replace(/\/$/, '')
+  return (name: string) => folder === '.' || `${asTyped(name)}/`.startsWith(`${folder}/`)
 }
 
 export async function searchFiles(turn: Turn, words: string, path: string): Promise<Done> {
@@ -108,7 +109,7 @@ async function rememberTheirs(turn: Turn, place: string, text: string) {
     const path = relative(folder.source_path, place)
     const isCopied = folder.workspace_kind === 'git_worktree' && !path.startsWith('..')
     if (!isCopied) continue
-    const own = await readFile(join(folder.workspace_path, path)).catch(() => undefined)
+    const own = await readForeign(join(folder.workspace_path, path)).catch(() => undefined)
     const versions = { theirs: versionOf(Buffer.from(text)), own: versionOf(own) }
     const all = turn.session().seen_versions
     const seen = { ...all[folder.folder_id], [path]: versions }

@@ -1,7 +1,7 @@
-import { readFile } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import { isDeepStrictEqual } from 'node:util'
 import { asRecord, asText, parseRecord } from '../../../shared/json'
+import { readForeign } from '../../../node/files'
 import { askGit } from '../git/git'
 import type { Session, TaskFolder } from '../records'
 import { filesOf } from './files'
@@ -14,6 +14,8 @@ export interface Script {
 }
 
 const PACKAGE = 'package.json'
+
+const readPackage = (path: string): Promise<string> => readForeign(path).then(String, () => '')
 
 /** The commands that a package names, by their names. */
 export function scriptsIn(packageFile: string): Scripts {
@@ -59,7 +61,7 @@ export async function scriptsRunBy(
       .map((path) => join(folder, path)),
   )
   const paths = (await Promise.all(lists)).flat()
-  const texts = await Promise.all(paths.map((path) => readFile(path, 'utf8').catch(() => '')))
+  const texts = await Promise.all(paths.map(readPackage))
   return texts.flatMap((text) => scriptsBehind(line, scriptsIn(text)))
 }
 
@@ -85,7 +87,7 @@ async function isAsBefore(
   const paths = changed.flatMap((names) => names?.split('\0') ?? []).filter((path) => path !== '')
   const states = paths.map(async (path) => {
     const before = await askGit(folder, ['show', `${base}:./${path}`])
-    const now = await readFile(join(folder, path), 'utf8').catch(() => '')
+    const now = await readPackage(join(folder, path))
     const [old, own] = [before ?? '', now].map((text) => scriptsBehind(line, scriptsIn(text)))
     return isDeepStrictEqual(old, own)
   })

@@ -2,6 +2,7 @@ import { lstat, realpath } from 'node:fs/promises'
 import { dirname, join, relative, resolve, sep } from 'node:path'
 import { leadsInside } from '../../../node/files'
 import { textsOf } from '../../../shared/json'
+import { pathAsTyped } from '../../reading/peoples-files'
 import type { Session } from '../records'
 
 /** A path that a task may not touch, in words for whoever named it. */
@@ -28,7 +29,7 @@ export const placeToRead = (session: Session, path: string) =>
   )
 
 async function placeBelow(session: Session, path: string, folders: readonly string[]) {
-  const wanted = resolve(session.workspace_path, path)
+  const wanted = await pathAsTyped(resolve(session.workspace_path, path))
   const real = await realPlace(wanted)
   for (const folder of folders) {
     const way = relative(await realpath(folder).catch(() => folder), real)
