@@ -23,6 +23,7 @@ test.skipIf(!findPrinter())('a printed page holds no file of the person’s', as
 test.skipIf(!findPrinter())('a page has what its scripts write and draw', async () => {
   const page = `<h1>Sales</h1><style>rect { fill: red }</style><svg width="200" height="60"><rect width="120" height="30"/></svg>
     <style>@media print { .here { display: none } }</style><button class="here">Print</button>
+    <style media="print">.there { display: none }</style><button class="there">Send</button>
     <canvas aria-label="Chart"></canvas><script>
       setTimeout(() => document.body.insertAdjacentHTML('beforeend', '<p>Total ' + 6 * 7 + '</p>'), 500)
     </script>`

@@ -46,12 +46,12 @@ const KEEP_WHAT_SHOWS = `<script>setTimeout(() => {
   const isStill = document.querySelectorAll('script:not([type$=json])').length === 1
     && !document.querySelector('[popovertarget], [commandfor], link[rel=stylesheet]')
     && ![...document.querySelectorAll('*')].some((one) => one.getAttributeNames().some((name) => name.startsWith('on')))
-    && ![...document.querySelectorAll('style')].some((style) => shows.test(style.textContent))
+    && ![...document.querySelectorAll('style')].some((style) => style.media || shows.test(style.textContent))
   const hidden = [...document.body.querySelectorAll('*:not(style)')]
     .filter((one) => isStill && getComputedStyle(one).display === 'none')
   const onPaper = [...document.styleSheets]
     .filter(({ href }) => !href)
-    .flatMap(({ cssRules }) => [...cssRules])
+    .flatMap((sheet) => [sheet, ...sheet.cssRules])
     .flatMap(({ media, cssRules }) => (media?.mediaText === 'print' ? [...cssRules] : []))
   const left = onPaper
     .filter(({ selectorText, style }) => selectorText && style.display === 'none')
