@@ -13,8 +13,13 @@ const UNIT = new RegExp(`[円元원]|${CURRENCY}`, 'u')
 
 type Typed = string | number | Amount
 
+/** Accounts put into brackets what is taken off: "(1,200)". A "(2)" leads to a note. */
+const IN_BRACKETS =
+  /^\(((?:\p{Sc}\s?)?\d[\d.,]*[.,]\d\d+(?:\s?\p{Sc})?|\p{Sc}\s?\d+|\d+\s?\p{Sc})\)$/u
+
 /** What a person's spreadsheet program would make of the texts, had they typed them into it. */
-export function typedCells(rows: readonly (readonly string[])[]): readonly (readonly Typed[])[] {
+export function typedCells(given: readonly (readonly string[])[]): readonly (readonly Typed[])[] {
+  const rows = given.map((row) => row.map((written) => written.replace(IN_BRACKETS, '-$1')))
   const texts = rows.flat()
   const width = rows.reduce((widest, row) => Math.max(widest, row.length), 0)
   const columns = Array.from({ length: width }, (_, at) => {
@@ -26,7 +31,10 @@ export function typedCells(rows: readonly (readonly string[])[]): readonly (read
     )
   })
   return rows.map((row, at) =>
-    row.map((written, column) => typed(written, columns[column]?.[at] ?? written)),
+    row.map((written, column) => {
+      const value = typed(written, columns[column]?.[at] ?? written)
+      return typeof value === 'string' ? (given[at]?.[column] ?? value) : value
+    }),
   )
 }
 

@@ -236,3 +236,42 @@ test('a running total does not take in what comes after it', () => {
     '[Sheet Sheet 1]\na,1,=SUM(B$1:B1) → 1\nb,2,=SUM(B$1:B2) → 3\nnew,4,=SUM(B$1:B3) → 7',
   )
 })
+
+const TOTALS = '=B2*C2\nSaal,1,"1.200,00 €",=B3*C3\nSumme,,,=SUM(D2:D3)'
+test.each([
+  ['28,50 €', '1197.00 €'],
+  ['1.228,50 €', '51597.00 €'],
+  ['1,200 €', '50400 €'],
+  ['1,200円', '50400円'],
+  ['¥1,200', '¥50400'],
+  ['$1,200.50', '$50421.00'],
+  ['(1,200.50)', '-50421.00'],
+])('the amount %s needs no quotes', (amount, sum) => {
+  const text = written('a.xlsx', `Posten,Zahl,Preis,Summe\nEssen,42,${amount},${TOTALS}`)
+  expect(text).toContain(`=B2*C2 → ${sum}\nSaal`)
+})
+
+test.each([
+  ['Essen,3,28,50,', 'Essen,3,28,50'],
+  ['Brot,5,50 €,1,250 €', 'Brot,5,50 €,1,250 €'],
+  ['Anna,2,7,5,20', 'Anna,2,7,5,20'],
+])('a row that can be read in several ways is named: %s', (row, told) => {
+  const file = contentFor('a.xlsx', `Posten,Zahl,Preis,Summe\nMehl,1,2,3\n${row}`)
+  expect(file.ok && file.note).toContain(`row 3 (${told}`)
+})
+
+test('a row that a person has made longer than its headings stays one', () => {
+  const before = 'Posten,Preis\nEssen,1,200\nBrot,3'
+  const file = contentFor('a.xlsx', before.replace('Brot,3', 'Brot,3,50 €'), before)
+  expect(file.ok && readPackage(Buffer.from(file.content))).toMatch(/Essen,1,200\nBrot,3.50 €$/)
+})
+
+test('what no program could read as a formula is a text, and a share in percent is shown as one', () => {
+  const text =
+    'Posten,Preis,Anteil\n=== Essen ===\n=> bei Anna,1.50 €,=B3/B4 → 25,0%\n=SUMME(B3),=SUM(B3:B3) → 0%,'
+  const file = contentFor('a.xlsx', text)
+  expect(file.ok && file.note).toContain('SUMME: SUM.')
+  expect(file.ok && readPackage(Buffer.from(file.content))).toBe(
+    '[Sheet Sheet 1]\nPosten,Preis,Anteil\n=== Essen ===\n=> bei Anna,1.50 €,=B3/B4 → 100.0%\n=SUMME(B3),=SUM(B3:B3) → 150%,',
+  )
+})

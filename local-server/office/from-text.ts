@@ -45,7 +45,7 @@ function workbookOf(written: string, before?: string): Made {
   const unknown = unknownIn(sheets).filter((place) => !before?.includes(formulaAt(place)))
   const notes = [
     unclear.length > 0 &&
-      `These rows have more values than the headings, since a comma stands in one of them: ${namedOf(unclear)}. Their figures are in the wrong columns now. Put them right with quotes around such a value, as in "28,50 €".`,
+      `These rows have more values than the headings: ${namedOf(unclear)}. If a comma stands within one of their values, all that follows is in the wrong column now: put quotes around such a value, as in "28,50 €".`,
     unknown.length > 0 &&
       `These formulas show no figure in the app, only in a spreadsheet program, if they are right: ${namedOf(unknown)}. Mend what is wrong, or write them with simpler functions.`,
     ...englishNames(unknown.join(' ')).map(

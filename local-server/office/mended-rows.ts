@@ -13,7 +13,7 @@ const UNLIKELY = /^[1-9]\d*,\d$/
 /** What a formula is said to come to: "=B2/B9 → 25,0%". */
 const BEFORE_RESULT = /^=[^]*→\s*/
 /** "March 3, 2027", or "Rye, dark". */
-const PHRASE = /^[^=]*\p{L}[^,]*(?:, [^,]*)+$/u
+const PHRASE = /^[^=,]*\p{L}[^,]*(?:, [^,]*)+$/u
 
 /** How likely some values are a single one that a comma has parted. Null where they can't be. */
 type Weigh = (joined: string) => number | null
@@ -74,13 +74,13 @@ function bestWay(values: readonly string[], width: number, weigh: Weigh): Way | 
   return wayFrom(0, width)
 }
 
-/** The values of a row that has too many, as they were meant. Null where that can't be told. */
+/** The values of a row that has too many, as they were meant, or why that can't be told. */
 function valuesMeant(
   values: readonly string[],
   width: number,
   hasPhrases: boolean,
-): readonly string[] | null {
-  if (values.length > MOST_VALUES) return null
+): readonly string[] | 'in no way' | 'in several ways' {
+  if (values.length > MOST_VALUES) return 'in no way'
   // Nobody writes both 1,200 and 28,50 in one row.
   const grouped = bestWay(values, width, weighAs(GROUPED, hasPhrases))
   const weighDecimal = weighAs(DECIMAL, hasPhrases)
@@ -90,11 +90,15 @@ function valuesMeant(
   const [best, other] = [grouped, decimal]
     .filter((way) => way !== null)
     .toSorted((a, b) => b.weight - a.weight)
-  if (!best || best.others > 0) return null
-  const isOnly =
-    !other || other.weight < best.weight || String(other.values) === String(best.values)
-  return isOnly ? best.values : null
+  if (!best) return 'in no way'
+  const isOther = other?.weight === best.weight && String(other.values) !== String(best.values)
+  if (best.others > 0 || isOther) return 'in several ways'
+  // Beside "28,50" it would be little more than one.
+  return best === grouped ? best.values.map(withoutGroups) : best.values
 }
+
+const withoutGroups = (value: string): string =>
+  isQuoted(value) && GROUPED.test(unquoted(value)) ? value.replaceAll(',', '') : value
 
 /** One row can go on over several lines, within quotes. */
 function recordsOf(text: string): readonly string[] {
@@ -119,6 +123,9 @@ const isFilled = (value: string) => value.trim() !== ''
 const areHeadings = (values: readonly string[]): boolean =>
   values.filter(isFilled).length > 1 && values.every((value) => NAME.test(value.trim()))
 
+/** By this a row is known again when one of its values has changed. */
+const shapeOf = (values: readonly string[]) => `${values.length} ${values[0]}`
+
 export interface MendedRows {
   readonly text: string
   /** Those that have too many values, and can be read in several ways or none. */
@@ -131,7 +138,7 @@ export interface MendedRows {
  * @param known the text that the file held: its rows are as they should be
  */
 export function withMendedRows(text: string, known = ''): MendedRows {
-  const knownRows = new Set(recordsOf(known))
+  const knownRows = new Set(recordsOf(known).flatMap((row) => [row, shapeOf(valuesOf(row))]))
   const unclear: string[] = []
   const sheets = sheetTexts(text).map(({ name, text: rows }) => {
     const mark = name === null ? '' : `[Sheet ${name}]`
@@ -165,17 +172,18 @@ function mendedRecords(
       isAfterGap ||= filled === 0
       return record
     }
-    const isBeginning =
-      width === 0 || (areHeadings(values) && (isAfterGap || values.length > width))
+    const isWider = values.length > width && !(hasPhrases && record.includes(', '))
+    const isBeginning = width === 0 || (areHeadings(values) && (isAfterGap || isWider))
     isAfterGap = false
     if (isBeginning) {
       width = values.length
       hasPhrases = !record.includes(', ')
     }
     if (values.length <= width || known.has(record)) return record
-    const meant = valuesMeant(values, width, hasPhrases)
-    if (meant) return meant.join(',')
-    if (values.slice(width).some(isFilled)) tellUnclear(record, at)
+    const meant = known.has(shapeOf(values)) ? 'in no way' : valuesMeant(values, width, hasPhrases)
+    if (typeof meant === 'object') return meant.join(',')
+    // Many end each row with a comma.
+    if (meant === 'in several ways' || values.slice(width).some(isFilled)) tellUnclear(record, at)
     return record
   })
 }
