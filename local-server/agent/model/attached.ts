@@ -97,7 +97,7 @@ function isStamped(text: string): boolean {
   return text.length < pages * LONGEST_STAMP
 }
 
-export const isImage = ({ mime }: Pick<AttachedFile, 'mime'>) =>
+const isImage = ({ mime }: Pick<AttachedFile, 'mime'>) =>
   /^image\/(png|jpeg|gif|webp)$/.test(mime)
 
 /** No model takes these as they are. */
