@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { readBegunObject } from './begun-object'
+import { readArgs, readBegunObject } from './begun-object'
 
 const WHOLE = String.raw`{"file": "a.html", "list": [{"text": "{\"a\\b\u00fc\ud83d\ude00 c"}]}`
 
@@ -16,4 +16,12 @@ test('an object that broke off anywhere holds what had come until then', () => {
     if (length >= WHOLE.length - 4) expect(text).toBe(content)
   }
   expect(readBegunObject('{"file": "a.html", "con')).toEqual({})
+})
+
+test.each([
+  ['line breaks as they are', '{"content":"a\n\tb"}', { content: 'a\n\tb' }],
+  ['backslashes as they are', String.raw`{"content":"it\'s \d+\n"}`, { content: "it's \\d+\n" }],
+  ['the object as a text', JSON.stringify('{"content":"a\\nb"}'), { content: 'a\nb' }],
+])('arguments are read that hold %s', (_, written, args) => {
+  expect(readArgs(written)).toEqual({ args })
 })

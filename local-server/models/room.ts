@@ -6,7 +6,8 @@ export interface Words {
   readonly role: 'user' | 'assistant'
   readonly text: string
   readonly images: readonly Image[]
-  readonly hasFiles?: boolean
+  /** The names of those that came with it. */
+  readonly files?: readonly string[]
 }
 
 /** What a picture takes of the room, in characters. */
@@ -14,8 +15,15 @@ const PICTURE = 6000
 /** With the sentence that stands in the gap. */
 export const SHORTEST = 800
 
-export const START_LEFT_OUT =
-  'The beginning of this conversation is left out: it was too long for you.'
+/** What a model is told that doesn't get all that was said. */
+export function toldOfRest(files: readonly string[], said: readonly Words[]): string {
+  const known = said.flatMap((one) => one.files ?? [])
+  const gone = files.filter((name) => !known.includes(name))
+  return [
+    'The beginning of this conversation is left out: it was too long for you.',
+    ...(gone.length > 0 ? [`Files came with it that you can still read: ${gone.join(', ')}`] : []),
+  ].join(' ')
+}
 
 export const lengthOfWords = (said: readonly Pick<Words, 'text' | 'images'>[]): number =>
   said.reduce((sum, { text, images }) => sum + text.length + images.length * PICTURE, 0)
@@ -74,7 +82,7 @@ export function withoutFirstQuestion<One extends Words>(
 ): readonly One[] | null {
   const [second, third] = said.flatMap(({ role }, at) => (role === 'user' && at > 0 ? [at] : []))
   if (second === undefined) return null
-  const isNeeded = said.findLastIndex(({ hasFiles }) => hasFiles) === 0
+  const isNeeded = said.findLastIndex(({ files = [] }) => files.length > 0) === 0
   const others = said.slice(
     second,
     said.findLastIndex(({ role }) => role === 'user'),

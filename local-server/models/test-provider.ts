@@ -101,3 +101,17 @@ export function writtenCalls(name: string, args: JsonRecord) {
     'with line breaks as they are': call.replaceAll('\\n', '\n'),
   }
 }
+
+/** Refuses what has no room, as small model servers do, and names the figures or not. */
+export function withRoomFor(tokens: number, namesFigures: boolean) {
+  return (request: JsonRecord): TestAnswer => {
+    // A picture takes as much as a page of text, however many letters stand for it.
+    const written = JSON.stringify(request).replaceAll(/data:image[^"]+/g, ' '.repeat(4000))
+    const asked = Math.round(written.length / 4)
+    const figures = `request (${asked} tokens) exceeds the available context size (${tokens} tokens)`
+    const error = namesFigures
+      ? { code: 400, message: figures, type: 'exceed_context_size_error' }
+      : { code: 'context_length_exceeded', message: 'Please reduce the length.' }
+    return asked > tokens ? { status: 400, body: { error } } : says('Understood')
+  }
+}

@@ -9,7 +9,7 @@ import { attachedIn, LONGEST_EARLIER_SIDE } from './attached'
 import type { LongFile } from './attached'
 import { readMadeFiles, toldOfFiles, type MadeFile } from './made-files'
 import type { ModelMessage } from '../../models/model'
-import { lengthOfMessages, START_LEFT_OUT } from '../../models/room'
+import { lengthOfMessages, toldOfRest } from '../../models/room'
 import type { Words } from '../../models/room'
 
 const SYSTEM = `You are Vekko, an agent that works for a person in a desktop app.
@@ -92,7 +92,8 @@ export async function openBrief(task: Task, stage: Stage, tools: readonly Tool[]
         longest,
       })
       const text = [entry.content, ...texts].filter((part) => part !== '').join('\n\n')
-      return { role: entry.role, text, ...others, hasFiles: entry.attachments.length > 0 }
+      const names = entry.attachments.map(({ name }) => name)
+      return { role: entry.role, text, ...others, files: names }
     }),
   )
   const files = await readMadeFiles(task)
@@ -103,7 +104,9 @@ export async function openBrief(task: Task, stage: Stage, tools: readonly Tool[]
   return { task, tools, lookedAt, files, said, ...nothingYet }
 }
 
-export function systemOf({ task, tools, lookedAt, files, outlines, isCut }: Brief): string {
+export function systemOf(brief: Brief): string {
+  const { task, tools, lookedAt, files, said, outlines, isCut } = brief
+  const attached = task.history.flatMap((entry) => entry.attachments.map(({ name }) => name))
   const steps = outlines.map((outline) => `- ${outline}`).join('\n')
   const parts = [
     `${SYSTEM}${whatTheySpeak(task.locale)}\nToday is ${new Date().toDateString()}.`,
@@ -113,7 +116,7 @@ export function systemOf({ task, tools, lookedAt, files, outlines, isCut }: Brie
     task.instructions,
     ...toldOfFiles(files, task, tools.length > 0),
     lookedAt,
-    isCut ? START_LEFT_OUT : '',
+    isCut ? toldOfRest(attached, said) : '',
     steps === '' ? '' : `You have taken these steps for the last message already:\n${steps}`,
     tools.length > 0 && task.asDocument ? AS_A_DOCUMENT : '',
   ]

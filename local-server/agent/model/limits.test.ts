@@ -3,7 +3,15 @@ import { expect, test } from 'vitest'
 import { asList, asRecord, type JsonRecord, recordsOf } from '../../../shared/json'
 import { startTestServer, textOf, turnEvents } from '../../testing'
 import type { TurnEvent } from '../agent'
-import { calls, finish, piece, says, startTestProvider, streamOf } from '../../models/test-provider'
+import {
+  calls,
+  finish,
+  piece,
+  says,
+  startTestProvider,
+  streamOf,
+  withRoomFor,
+} from '../../models/test-provider'
 
 const noticesIn = (events: readonly TurnEvent[]) =>
   events.flatMap(({ notice }) => (typeof notice === 'string' ? [notice] : []))
@@ -13,16 +21,6 @@ async function startWith(answers: Parameters<typeof startTestProvider>[0], langu
   const server = await startTestServer({ language })
   await server.json('PUT', '/settings/openai_base_url', { value: provider.url })
   return { ...server, provider }
-}
-
-/** Refuses what has no room, as small model servers do, and names the figures or not. */
-const withRoomFor = (tokens: number, namesFigures: boolean) => (request: JsonRecord) => {
-  const asked = Math.round(JSON.stringify(request).length / 4)
-  const figures = `request (${asked} tokens) exceeds the available context size (${tokens} tokens)`
-  const error = namesFigures
-    ? { code: 400, message: figures, type: 'exceed_context_size_error' }
-    : { code: 'context_length_exceeded', message: 'Please reduce the length.' }
-  return asked > tokens ? { status: 400, body: { error } } : says('Understood')
 }
 
 test.each([true, false])(

@@ -5,7 +5,6 @@ import { ProviderError } from '../../../models/model'
 import type { ModelRequest } from '../../../models/model'
 import { MOST_PAUSES, pauseAfter } from '../../../models/patience'
 import { excessesIn } from '../../../models/refusals'
-import { START_LEFT_OUT } from '../../../models/room'
 import { TurnFailure } from '../../../workbench/turn'
 import type { Turn } from '../../../workbench/turn'
 import { hear } from './hear'
@@ -22,7 +21,7 @@ export async function askPatiently(
   const isPlan = turn.session().task_mode === 'plan'
   for (let attempt = 1; ;) {
     const messages = talk.messages()
-    const system = talk.isCut() ? `${request.system}\n\n${START_LEFT_OUT}` : request.system
+    const system = `${request.system}\n\n${talk.toldOfRest()}`.trim()
     try {
       return await hear({ ...request, system, messages }, turn, isPlan)
     } catch (error) {

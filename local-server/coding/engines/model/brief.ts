@@ -5,7 +5,7 @@ import { asText } from '../../../../shared/json'
 import { LONGEST_EARLIER_SIDE } from '../../../agent/model/attached'
 import type { Reader, When } from '../../../agent/model/attached'
 import { nameOfLanguage, noticeIn } from '../../../agent/texts/texts'
-import type { Image } from '../../../models/model'
+import type { Words } from '../../../models/room'
 import { LONGEST_SIDE } from '../../../reading/documents'
 import { readWords } from '../../../reading/peoples-files'
 import type { CodingEvent, Session } from '../../../workbench/records'
@@ -73,18 +73,11 @@ async function firstText(paths: readonly string[], locale: SupportedLocale) {
   return ''
 }
 
-interface Said {
-  readonly role: 'user' | 'assistant'
-  readonly text: string
-  readonly images: readonly Image[]
-  readonly hasFiles: boolean
-}
-
 const isSaid = ({ type, phase }: CodingEvent) => type === 'user_message' && phase === 'completed'
 const isAnswer = ({ type }: CodingEvent) => type === 'agent_message' || type === 'plan'
 
 /** What was said before the message that is to be answered now, without the steps between. */
-export async function historyOf(turn: Turn, locale: SupportedLocale): Promise<readonly Said[]> {
+export async function historyOf(turn: Turn, locale: SupportedLocale): Promise<readonly Words[]> {
   const events = turn.earlier()
   const now = events.findLast(isSaid)
   const latest = events.findLast((event) => isSaid(event) && filesOf(event).length > 0)
@@ -92,7 +85,7 @@ export async function historyOf(turn: Turn, locale: SupportedLocale): Promise<re
   const reader: Reader = { locale, notice: () => {} }
   const said = events
     .filter((event) => event !== now && (isSaid(event) || isAnswer(event)))
-    .map(async (event): Promise<Said> => {
+    .map(async (event): Promise<Words> => {
       if (isAnswer(event)) return saidByAgent(event.text)
       const longest = event === latest ? LONGEST_SIDE : LONGEST_EARLIER_SIDE
       const message = { prompt: event.text, attachments: filesOf(event) }
@@ -103,11 +96,10 @@ export async function historyOf(turn: Turn, locale: SupportedLocale): Promise<re
   return turns.at(-1)?.role === 'user' ? [...turns, saidByAgent('I was stopped here.')] : turns
 }
 
-const saidByAgent = (text: string): Said => ({
+const saidByAgent = (text: string): Words => ({
   role: 'assistant',
   text,
   images: [],
-  hasFiles: false,
 })
 
 async function saidByPerson(
@@ -115,14 +107,15 @@ async function saidByPerson(
   { prompt, attachments }: Message,
   reader: Reader,
   when: When,
-): Promise<Said> {
+): Promise<Words> {
   const { texts, images } = await shownFiles(turn.session(), attachments, reader, when)
   const text = [prompt, ...texts].join('\n\n')
-  return { role: 'user', text, images, hasFiles: attachments.length > 0 }
+  const files = attachments.map((one) => basename(asText(one.relative_path) || asText(one.path)))
+  return { role: 'user', text, images, files }
 }
 
-function inTurns(said: readonly Said[]): readonly Said[] {
-  const turns: Said[] = []
+function inTurns(said: readonly Words[]): readonly Words[] {
+  const turns: Words[] = []
   for (const next of said) {
     const last = turns.at(-1)
     if (last?.role === next.role) {
@@ -132,7 +125,7 @@ function inTurns(said: readonly Said[]): readonly Said[] {
         ...last,
         text,
         images: [...last.images, ...next.images],
-        hasFiles: last.hasFiles || next.hasFiles,
+        files: [...(last.files ?? []), ...(next.files ?? [])],
       }
     }
     // Providers refuse an answer of blanks.
@@ -146,7 +139,7 @@ export const userMessageFor = (
   turn: Turn,
   message: Message,
   locale: SupportedLocale,
-): Promise<Said> => {
+): Promise<Words> => {
   const notice: Reader['notice'] = (about, paths = []) => {
     const names = paths.map((path) => basename(path))
     const text = noticeIn(locale, about, names)
