@@ -304,3 +304,38 @@ test('a spreadsheet that is too long to be read whole never loses its end', asyn
   ])
   expect(text?.endsWith('29999,Booking 29999')).toBe(true)
 })
+
+test('a sheet that is written alone replaces itself, and no other', async () => {
+  const month = (name: string, ...rows: readonly string[]) =>
+    [`[Sheet ${name}]`, 'Posten,Betrag', ...rows, `Summe,=SUM(B2:B${rows.length + 1})`].join('\n')
+  const whole = (content: string) =>
+    calls('change_file', { file: 'haus.xlsx', summary: 'x', content })
+  const sums = '[Sheet Jahr]\nMonat,Summe\nJanuar,=Januar!B3\nFebruar,=Februar!B3'
+  const content = [month('Januar', 'Miete,900 €'), month('Februar', 'Miete,950 €'), sums].join('\n')
+  const { told, text } = await madeInSteps([
+    calls('create_file', { title: 'Haus', filename: 'haus.xlsx', content }),
+    whole(month('Februar', 'Miete,950 €', 'Strom,80,50 €')),
+    whole('Monat,Summe,Notiz\nJanuar,=Januar!B3,\nFebruar,=Februar!B4,hoch'),
+    whole('Posten,Betrag\nStrom,85 €'),
+    whole('[Sheet März]\nPosten,Betrag\nStrom,85 €'),
+  ])
+  expect(told.slice(1)).toEqual([
+    expect.stringMatching(/^Saved .*stayed as they were: "Januar", "Jahr"\./),
+    expect.stringMatching(/^Saved .*stayed as they were: "Januar", "Februar"\./),
+    expect.stringMatching(/^Nothing was saved.*"Januar", "Februar", "Jahr"/),
+    expect.stringMatching(/^Nothing was saved.*"Januar", "Februar", "Jahr"/),
+  ])
+  expect(text).toBe(`[Sheet Januar]
+Posten,Betrag
+Miete,900 €
+Summe,=SUM(B2:B2) → 900 €
+[Sheet Februar]
+Posten,Betrag
+Miete,950 €
+Strom,80.50 €
+Summe,=SUM(B2:B3) → 1030.50 €
+[Sheet Jahr]
+Monat,Summe,Notiz
+Januar,=Januar!B3 → 900 €,
+Februar,=Februar!B4 → 1030.50 €,hoch`)
+})
