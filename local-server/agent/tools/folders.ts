@@ -1,7 +1,7 @@
 import { realpath } from 'node:fs/promises'
 import { isAbsolute, join, relative } from 'node:path'
 import { asText } from '../../../shared/json'
-import { freeName, inside, isFile, isFolder } from '../../../node/files'
+import { freeName, inside, isFile, isFolder, namesIn } from '../../../node/files'
 import { asTyped, isHidden, pathAsTyped } from '../../reading/peoples-files'
 import { listFolder } from '../../store/folder-listing'
 import { isNamedByPerson } from './named-by-person'
@@ -32,13 +32,20 @@ export const fileInFolders = async (place: Workplace, named: string): Promise<st
 export const isLeftOut = async (place: Workplace, named: string): Promise<boolean> =>
   (await placesOf(place, named, isFile)).some((one) => one.isLeftOut)
 
+/** What was made in a project is known by its names alone, also where it was copied to be compared. */
+async function copiesIn({ task }: Workplace): Promise<readonly Folder[]> {
+  const home = join(task.projectFolder, 'artifacts')
+  const names = task.isCompared ? await namesIn(home) : []
+  return names.map((name) => ({ name: '', path: join(home, name) }))
+}
+
 /** What lies at a path that a model wrote, in each of the folders. */
 async function placesOf(
   place: Workplace,
   named: string,
   isThere: (path: string) => Promise<boolean>,
 ) {
-  const places = foldersOf(place).map(async (folder) => {
+  const places = [...foldersOf(place), ...(await copiesIn(place))].map(async (folder) => {
     const path = await pathIn(folder, named)
     if (path === null || !(await isThere(path))) return []
     const [home, real] = await Promise.all([realpath(folder.path), realpath(path)])
