@@ -1,8 +1,11 @@
 import { parseRecord, readText } from '../../../shared/json'
 
-/** Names that belong to this server or to the program that started it, and what looks like a secret. */
+/**
+ * Names that belong to this server or to the program that started it, and what looks like a secret. With CDPATH, `cd`
+ * would go elsewhere than it says.
+ */
 const LEFT_OUT =
-  /^(GIT_(?!SSH|ASKPASS)|BRISEL|VEKKO|VERDILE|npm_|NODE_|VITEST|ELECTRON)|KEY|TOKEN|SECRET|PASSW|CREDENTIAL/i
+  /^(CDPATH$|GIT_(?!SSH|ASKPASS)|BRISEL|VEKKO|VERDILE|npm_|NODE_|VITEST|ELECTRON)|KEY|TOKEN|SECRET|PASSW|CREDENTIAL/i
 
 /**
  * Where the person's own programs keep what they know of them, where this server was given a home of its

@@ -1,7 +1,7 @@
 import type { Script } from './package-scripts'
 
 /** Programs that tests are started by, and linters, formatters and checks of types. */
-const TESTS = String.raw`vitest(?: run)?|jest|mocha|pytest|rspec|phpunit|playwright test|node --test|(?:go|cargo|mix|dotnet|swift|deno|rails|react-scripts|ng) test`
+const TESTS = String.raw`vitest(?: run)?|jest|mocha|pytest|rspec|phpunit|playwright test|node --test|(?:go|cargo|mix|dotnet|swift|rails|react-scripts|ng) test`
 const CHECKS = String.raw`eslint|oxlint|oxfmt|prettier|stylelint|biome (?:check|format|lint)|(?:next|ng) lint|tsc|black|flake8|isort|mypy|ruff(?: check| format)?|rubocop|gofmt|go (?:fmt|vet)|cargo (?:check|clippy|fmt)`
 const STARTER = String.raw`npx|pnpx|bunx|uvx|pnpm|yarn|bun|(?:npm|pnpm|bundle) exec|(?:poetry|uv|yarn) run|python3? -m`
 const SCRIPT = String.raw`(?:test|lint|format|check|typecheck)(?:[:-][\w:-]+)?`
@@ -13,7 +13,7 @@ const DOES_THE_SAME = new RegExp(
 
 /** Their next word picks tests by their names. */
 const PICKS_TESTS = /^(?:-[tgk]|-run|--grep|--testNamePattern)$/
-const RUNS_TESTS = new RegExp(String.raw`\btest\b|(?:^| )(?:${TESTS})(?: |$)`)
+const RUNS_TESTS = /jest|mocha|phpunit|rspec|test/
 
 /** Options that keep a program from what it would do without them. */
 const HOLDS_BACK = /^(-n|--(dry-run|check|list|diff|help|version|verify.*|no-.+))$/
@@ -74,20 +74,19 @@ function messagesBeyond(known: readonly string[], given: readonly string[]) {
     : null
 }
 
+const GETS_WORDS = new RegExp(`^${SCRIPT}$`)
+const BEFORE_PROGRAM = /^(?:(?:cross-env|c8|nyc|\w+=\S*) )+/
+const RUNS_FILE = /^(?:node|tsx|python3?) [\w./-]+(?: |$)/
+
 /**
  * Whether the scripts behind an allowed line do the same with more words. Their last command gets those: of
  * `make test` it would make something else.
  */
 export const takeWords = (scripts: readonly Script[]): boolean =>
-  scripts.every(({ name, text }) => !GETS_WORDS.test(name) || takesWords(text))
-
-const GETS_WORDS = new RegExp(`^${SCRIPT}$`)
-const BEFORE_PROGRAM = /^(?:(?:cross-env|c8|nyc|\w+=\S*) )+/
-
-function takesWords(script: string) {
-  const last = (script.split(/[;|&]/).at(-1) ?? '').trim().replace(BEFORE_PROGRAM, '')
-  return DOES_THE_SAME.test(last) || /^(?:node|tsx|python3?) [\w./-]+(?: |$)/.test(last)
-}
+  scripts
+    .filter(({ name }) => GETS_WORDS.test(name))
+    .map(({ text }) => (text.split(/[;|&]/).at(-1) ?? '').trim().replace(BEFORE_PROGRAM, ''))
+    .every((last) => DOES_THE_SAME.test(last) || RUNS_FILE.test(last))
 
 /** The shell makes other words of these. */
 const IS_OPEN = /[*?[]|(^|[=:])~/

@@ -128,15 +128,27 @@ it('asks little about ordinary work that is always allowed', async () => {
 })
 
 it('looks unasked only where the agent may read anyway', async () => {
-  const around = testRepository({ 'key.txt': 'secret', 'inner/a.js': '' })
+  const around = testRepository({ 'key.txt': 'secret', 'inner/a.js': '', 'inner/sub/b.js': '' })
   const inner = join(around, 'inner')
   symlinkSync(join(around, 'key.txt'), join(inner, 'a,b'))
   symlinkSync(around, join(inner, 'out'))
-  const lines = ['cat a,b', 'cat out/key.txt', 'head ~/.ssh/id_rsa', `grep -r s ${around}`]
+  symlinkSync(join(around, 'key.txt'), join(inner, 'sub/key'))
+  const lines = [
+    'cat a,b',
+    'cat out/key.txt',
+    'head ~/.ssh/id_rsa',
+    `grep -r s ${around}`,
+    'cd out && ls',
+    'cd sub && cat key',
+    'cd $HOME && ls',
+    'cd - && ls',
+    'git show HEAD:key.txt',
+  ]
   const { asked, bench } = await openTask([inner], 'deny')
   expect(await bench.run('grep -r secret .')).toMatchObject({ ok: false, text: 'Exit code 1.' })
-  for (const line of [...lines, 'git show HEAD:key.txt', 'cd out && ls']) await bench.run(line)
-  expect(asked).toEqual([...lines, 'git show HEAD:key.txt', 'cd out && ls'])
+  expect(await bench.run('cd sub && ls b.js')).toMatchObject({ ok: true })
+  for (const line of lines) await bench.run(line)
+  expect(asked).toEqual(lines)
   const trusted = await openTask([inner], 'approve_session')
   for (const line of ['git log', 'git status --short', 'head a,b']) await trusted.bench.run(line)
   expect(trusted.asked).toEqual(['git log', 'head a,b'])

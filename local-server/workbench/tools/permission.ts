@@ -73,14 +73,11 @@ export async function mayRun(
   if (level === 'read_only') return null
   if (level === 'full_access') return freely(command)
   const { place, rest } = splitFolder(line)
-  const isInside = place === null || (await staysInside(session, [place]))
+  const lead = line.slice(0, line.length - rest.length)
+  const isInside = place === null || (await goesInside(session, lead, place))
   const look = isInside ? lookIn(rest) : null
   if (look && (await looksInside(session, look, place ?? '.'))) {
-    const [lead, cut] = [
-      line.slice(0, line.length - rest.length),
-      command.trim().slice(line.length),
-    ]
-    return freely(lead + look.line + cut)
+    return freely(lead + look.line + command.trim().slice(line.length))
   }
   const scripts = await scriptsRunBy(session, rest)
   if (isInside && (await isAllowed(session, line, scripts))) return freely(command)
@@ -105,13 +102,19 @@ export async function mayRun(
   return decision === 'deny' ? null : freely(command)
 }
 
+/** A shell also goes where a variable says, or where it was before. */
+const goesInside = async (session: Session, lead: string, place: string) =>
+  canBeAllowed(lead.replace(/&&\s*$/, '')) &&
+  !place.startsWith('-') &&
+  (await staysInside(session, [place]))
+
 /**
  * The agent reads in the task's folders anyway. Their repository may hold what lies around them, too: who always
  * allows one look at that allows all.
  */
 async function looksInside(session: Session, { places, isGit }: Look, folder: string) {
-  if (!(await staysInside(session, places))) return false
   const from = resolve(session.workspace_path, folder)
+  if (!(await staysInside(session, places, from))) return false
   const top = isGit ? await askGit(from, ['rev-parse', '--show-toplevel']) : null
   const isKnown = session.allowed_commands.some((line) => lookIn(line)?.isGit)
   return top === null || isKnown || isWithin(session, top)
@@ -131,12 +134,17 @@ async function isAllowed(session: Session, line: string, scripts: readonly Scrip
   return false
 }
 
-async function staysInside(session: Session, words: readonly string[]): Promise<boolean> {
+/** @param from the folder that the words are read in */
+async function staysInside(
+  session: Session,
+  words: readonly string[],
+  from = session.workspace_path,
+): Promise<boolean> {
   const places = words.map(placesNamedBy)
   if (places.includes(null)) return false
   // A file can have a name that looks like several.
   const paths = [...words.map(bare), ...places.flatMap((some) => some ?? [])]
-  const found = await Promise.all(paths.map((path) => isWithin(session, path)))
+  const found = await Promise.all(paths.map((path) => isWithin(session, resolve(from, path))))
   return found.every(Boolean)
 }
 
