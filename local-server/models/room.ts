@@ -15,10 +15,13 @@ const PICTURE = 6000
 /** With the sentence that stands in the gap. */
 export const SHORTEST = 800
 
-/** What a model is told that doesn't get all that was said. */
-export function toldOfRest(files: readonly string[], said: readonly Words[]): string {
-  const known = said.flatMap((one) => one.files ?? [])
-  const gone = files.filter((name) => !known.includes(name))
+const filesIn = (said: readonly Words[]) => said.flatMap(({ files = [] }) => files)
+
+/** What a model should know of that which was left out. */
+export function toldOfRest(all: readonly Words[], said: readonly Words[]): string {
+  if (said.length === all.length) return ''
+  const known = filesIn(said)
+  const gone = filesIn(all).filter((name) => !known.includes(name))
   return [
     'The beginning of this conversation is left out: it was too long for you.',
     ...(gone.length > 0 ? [`Files came with it that you can still read: ${gone.join(', ')}`] : []),
@@ -58,13 +61,13 @@ export function excessIn(refusal: string, fixed: number, rest: number): number {
 /** A way to make a talk shorter by about so many characters. Null where it is of no use. */
 export type Way<Talk> = (talk: Talk, over: number) => Talk | null
 
-/** Leaves out one thing after the other, by the first way that still works, until enough has gone. */
+/** Leaves out one thing after the other, by the first way that still works, until enough has gone. Null where none does. */
 export function leaveOut<Talk>(
   talk: Talk,
   excess: number,
   ways: readonly Way<Talk>[],
   lengthOf: (talk: Talk) => number,
-): Talk {
+): Talk | null {
   const goal = lengthOf(talk) - excess
   let smaller = talk
   for (let over = excess; over > 0; over = lengthOf(smaller) - goal) {
@@ -72,7 +75,7 @@ export function leaveOut<Talk>(
     if (!next) break
     smaller = next
   }
-  return smaller
+  return smaller === talk ? null : smaller
 }
 
 /** Goes with its answers. The newest files stay while there is enough else: what comes next is mostly about them. */
@@ -82,7 +85,7 @@ export function withoutFirstQuestion<One extends Words>(
 ): readonly One[] | null {
   const [second, third] = said.flatMap(({ role }, at) => (role === 'user' && at > 0 ? [at] : []))
   if (second === undefined) return null
-  const isNeeded = said.findLastIndex(({ files = [] }) => files.length > 0) === 0
+  const isNeeded = said.findLastIndex((one) => filesIn([one]).length > 0) === 0
   const others = said.slice(
     second,
     said.findLastIndex(({ role }) => role === 'user'),

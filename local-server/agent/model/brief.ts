@@ -48,7 +48,8 @@ export interface Brief {
   readonly rounds: readonly Round[]
   /** What it did before that, in a line each. */
   readonly outlines: readonly string[]
-  readonly isCut: boolean
+  /** With what had no room. */
+  readonly all: readonly Said[]
   /** What tools show is of no use to this model. */
   readonly isBlind: boolean
 }
@@ -100,13 +101,11 @@ export async function openBrief(task: Task, stage: Stage, tools: readonly Tool[]
   const { docContext } = task
   const doc = docContext && stage.documents.read(String(docContext['artifactId']))
   const lookedAt = docContext && doc ? whatIsLookedAt(docContext, doc) : ''
-  const nothingYet = { rounds: [], outlines: [], isCut: false, isBlind: false }
-  return { task, tools, lookedAt, files, said, ...nothingYet }
+  const nothingYet = { rounds: [], outlines: [], isBlind: false }
+  return { task, tools, lookedAt, files, said, all: said, ...nothingYet }
 }
 
-export function systemOf(brief: Brief): string {
-  const { task, tools, lookedAt, files, said, outlines, isCut } = brief
-  const attached = task.history.flatMap((entry) => entry.attachments.map(({ name }) => name))
+export function systemOf({ task, tools, lookedAt, files, said, all, outlines }: Brief): string {
   const steps = outlines.map((outline) => `- ${outline}`).join('\n')
   const parts = [
     `${SYSTEM}${whatTheySpeak(task.locale)}\nToday is ${new Date().toDateString()}.`,
@@ -116,7 +115,7 @@ export function systemOf(brief: Brief): string {
     task.instructions,
     ...toldOfFiles(files, task, tools.length > 0),
     lookedAt,
-    isCut ? toldOfRest(attached, said) : '',
+    toldOfRest(all, said),
     steps === '' ? '' : `You have taken these steps for the last message already:\n${steps}`,
     tools.length > 0 && task.asDocument ? AS_A_DOCUMENT : '',
   ]

@@ -124,7 +124,7 @@ function withinRoom(brief: Brief, refusal: string): Less | null {
   const bare = { ...withInstructions(brief, ''), files: [] }
   const fixed = systemOf(bare).length + JSON.stringify(own).length
   const smaller = leaveOut(brief, excessIn(refusal, fixed, lengthOf(brief)), WAYS, lengthOf)
-  if (smaller === brief) return null
+  if (!smaller) return null
   const isShortened = smaller.said.at(-1) !== brief.said.at(-1)
   const isCut = smaller.said.length < brief.said.length
   const isLessTold = smaller.task.instructions !== brief.task.instructions
@@ -144,7 +144,7 @@ function withinRoom(brief: Brief, refusal: string): Less | null {
 const WAYS: readonly Way<Brief>[] = [
   withoutMostTools,
   withoutMostInstructions,
-  (brief, over) => withSaid({ ...brief, isCut: true }, withoutFirstQuestion(brief.said, over)),
+  (brief, over) => withSaid(brief, withoutFirstQuestion(brief.said, over)),
   withoutFirstRound,
   (brief) => (brief.files.length > 0 ? { ...brief, files: [] } : null),
   withShorterRound,

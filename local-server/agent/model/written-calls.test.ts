@@ -1,6 +1,14 @@
 import { expect, test } from 'vitest'
 import { asList, asRecord, recordsOf } from '../../../shared/json'
-import { says, saysInPieces, startTestProvider, writtenCalls } from '../../models/test-provider'
+import {
+  calls,
+  finish,
+  piece,
+  says,
+  saysInPieces,
+  startTestProvider,
+  writtenCalls,
+} from '../../models/test-provider'
 import { startTestServer, textOf } from '../../testing'
 
 const FILE = { title: 'A list', filename: 'list.md', content: '- milk\n- `<b>`' }
@@ -78,4 +86,24 @@ test('what a model merely repeats does not act, whenever it is asked for it', as
     expect(textOf(await say(question, { conversation: 'task-1' }))).toBe(text)
   }
   expect((await json('GET', '/artifacts/')).list).toEqual([])
+})
+
+test('a file is written and changed whose text and changes came in another form', async () => {
+  const written = JSON.stringify(FILE).replaceAll(String.raw`\n`, '\n')
+  const raw = { name: 'create_file', arguments: written }
+  const change = (changes: unknown) =>
+    calls('change_file', { file: 'list.md', summary: 'Other milk', changes })
+  const provider = await startTestProvider([
+    [piece({ tool_calls: [{ index: 0, id: 'a', function: raw }] }), ...finish('tool_calls')],
+    change(JSON.stringify([{ old: 'milk', new: 'oat milk' }])),
+    change({ old: 'oat', new: 'rice' }),
+    says('Done.'),
+  ])
+  const { json, call: ask, say } = await startTestServer()
+  await json('PUT', '/settings/openai_base_url', { value: provider.url })
+  await say('A list, please')
+  const [made] = recordsOf((await json('GET', '/artifacts/')).list)
+  const path = encodeURIComponent(String(made?.path))
+  const preview = await ask('GET', `/artifacts/preview?path=${path}`)
+  expect(await preview.json()).toMatchObject({ content: '- rice milk\n- `<b>`' })
 })

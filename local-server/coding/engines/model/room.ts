@@ -1,10 +1,11 @@
 import type { ModelMessage } from '../../../models/model'
+import { hasPictures, withNewestPictures, withoutPictures } from '../../../models/pictures'
+import type { Excess } from '../../../models/refusals'
 import {
   leaveOut,
   lengthOfMessages,
   type Way,
   withoutFirstQuestion,
-  withoutMiddle,
   withResults,
   withShorterQuestion,
   withShorterResults,
@@ -32,18 +33,11 @@ export const lengthOf = ({ said, steps }: Sent): number => lengthOfMessages([...
  */
 export function withinRoom(sent: Sent, room: number): Sent {
   const length = lengthOf(sent)
-  if (length <= room) return sent
-  const shorter = leaveOut(sent, length - room / 2, [withoutFirstResult], lengthOf)
-  const capped = (text: string) => withoutMiddle(text, Math.floor(room / 4))
-  return lengthOf(shorter) <= room
-    ? shorter
-    : { ...shorter, steps: shorter.steps.map((one) => withResults(one, capped)) }
+  const excess = length > room ? length - room / 2 : 0
+  return leaveOut(sent, excess, [withoutFirstResult], lengthOf) ?? sent
 }
 
-/** Once it was refused, the rest follows. Calls and answers stay as long as they can, so that a model knows what it did. */
-export const withoutSome = (sent: Sent, excess: number): Sent =>
-  leaveOut(sent, excess, WAYS, lengthOf)
-
+/** Once it is refused, the rest follows. Calls and answers stay as long as they can, so that a model knows what it did. */
 const WAYS: readonly Way<Sent>[] = [
   withoutFirstResult,
   ({ said, steps }, over) => withSaid(steps, withoutFirstQuestion(said, over)),
@@ -54,6 +48,22 @@ const WAYS: readonly Way<Sent>[] = [
   },
   ({ said, steps }, over) => withSaid(steps, withShorterQuestion(said, over)),
 ]
+
+/** @param over by how many characters it is too long, where that was refused */
+export const WITHOUT: Readonly<Record<Excess, (sent: Sent, over: number) => Sent | null>> = {
+  'older pictures': ({ said, steps }) => withSaid(steps, withNewestPictures(said)),
+  'a picture': withoutAllPictures,
+  room: (sent, over) => leaveOut(sent, over, WAYS, lengthOf),
+  // Nothing can be done without them.
+  tools: () => null,
+  pictures: withoutAllPictures,
+}
+
+function withoutAllPictures({ said, steps }: Sent): Sent | null {
+  const isSeen = [...said, ...steps].some((one) => one.role === 'user' && hasPictures(one))
+  const seen = steps.map((one) => (one.role === 'user' ? withoutPictures(one) : one))
+  return isSeen ? { said: said.map(withoutPictures), steps: seen } : null
+}
 
 const withSaid = (steps: Sent['steps'], said: Sent['said'] | null) => said && { said, steps }
 
