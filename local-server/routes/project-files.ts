@@ -1,6 +1,5 @@
 import { rm, stat } from 'node:fs/promises'
 import { relative, sep } from 'node:path'
-import { asText } from '../../shared/json'
 import type { Call } from '../../node/http/calls'
 import { inside, isFile, writeBeside, writeWhole } from '../../node/files'
 import { json, notFound, refuse } from '../../node/http/replies'
@@ -33,8 +32,8 @@ export const projectFileRoutes = ({ projects, artifacts }: Stores) => {
       const project = projects.find(id)
       if (!project) return notFound('This project')
       // What the agent made has lists of its own, and ways to delete it that tell what goes along.
-      const made = (await artifacts.list(project.id)).map(({ folder }) => asText(folder))
-      const { files, truncated } = await listFolder(project.path, new Set(made))
+      const made = new Set((await artifacts.list(project.id)).map(({ folder }) => folder))
+      const { files, truncated } = await listFolder(project.path, (path) => made.has(path))
       const written = files.some(({ path }) => path === INSTRUCTIONS)
       const invented = { ...emptyInstructions, synthetic: true }
       const listed = written ? files : [invented, ...files]

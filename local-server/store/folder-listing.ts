@@ -23,9 +23,9 @@ export const SKIPPED_FOLDERS: ReadonlySet<string> = new Set([
 
 /**
  * All that lies below a folder, level by level, so that a cut list keeps the upper levels.
- * @param without whole paths that are left out, with all that they hold
+ * @param isLeftOut tells by its whole path what is left out, with all that it holds
  */
-export async function listFolder(root: string, without: ReadonlySet<string> = new Set()) {
+export async function listFolder(root: string, isLeftOut?: (path: string) => boolean) {
   const files: ListedFile[] = []
   let level = ['']
   while (level.length > 0) {
@@ -33,7 +33,7 @@ export async function listFolder(root: string, without: ReadonlySet<string> = ne
     for (const folder of level) {
       for (const entry of await entriesOf(join(root, folder))) {
         const path = folder === '' ? entry.name : `${folder}/${entry.name}`
-        if (SKIPPED_FOLDERS.has(entry.name) || without.has(join(root, path))) continue
+        if (SKIPPED_FOLDERS.has(entry.name) || isLeftOut?.(join(root, path))) continue
         if (files.length >= MOST) return { files, truncated: true }
         const info = await stat(join(root, path)).catch(() => null)
         if (!info) continue

@@ -102,14 +102,19 @@ async function filesBelow(
   { name, path: folder }: Folder,
   most: number,
 ): Promise<Listed> {
-  const { files, truncated } = await listFolder(folder, new Set(listedApart(place)))
-  const isLeftOutHere = keptBack(place, home)
-  const listed = files.filter(({ path }) => !isLeftOutHere(relative(home, join(folder, path))))
-  const all = listed.filter((file) => !file.is_dir)
+  const apart = listedApart(place)
+  const isKeptBack = keptBack(place, home)
+  const hidden: string[] = []
+  const { files, truncated } = await listFolder(folder, (path) => {
+    const isHiddenHere = isKeptBack(relative(home, path))
+    if (isHiddenHere) hidden.push(path)
+    return isHiddenHere || apart.includes(path)
+  })
+  const all = files.filter((file) => !file.is_dir)
   const isLong = most < Infinity && (truncated || all.length > most)
-  const shown = isLong ? listed.filter(({ path }) => !path.includes('/')) : all
+  const shown = isLong ? files.filter(({ path }) => !path.includes('/')) : all
   const paths = shown.map(({ path, is_dir: isFolderToo }) =>
     [name, isFolderToo ? `${path}/` : path].filter((part) => part !== '').join('/'),
   )
-  return { name, paths, isPartly: listed.length < files.length }
+  return { name, paths, isPartly: hidden.length > 0 }
 }
