@@ -82,10 +82,14 @@ export async function searchFolder(folder: TaskFolder, words: string) {
   const wanted = plain(words.trim())
   if (wanted === '') return []
   const about = { resource_id: folder.folder_id, resource_name: folder.folder_name }
-  const names = (await filesOf(folder.workspace_path))
+  const [files, matches] = await Promise.all([
+    filesOf(folder.workspace_path),
+    linesWith(folder.workspace_path, words.trim(), { anyCase: true, most: MOST_HITS }),
+  ])
+  const names = files
     .filter((path) => plain(path).includes(wanted))
     .map((path) => ({ ...about, path }))
-  const lines = (await linesWith(folder.workspace_path, words.trim(), true)).map((match) => ({
+  const lines = matches.map((match) => ({
     ...about,
     path: match.path,
     line: match.line,
