@@ -73,7 +73,10 @@ export const TOOLS: readonly CodingTool[] = [
     ),
     isLook: false,
     use: (bench, { command, minutes, network }) =>
-      bench.run(asText(command), { minutes: Number(minutes) || 0, network: network === true }),
+      bench.run(asText(command), {
+        minutes: Number(minutes) || 0,
+        network: String(network) === 'true',
+      }),
   },
   {
     name: 'ask',
