@@ -49,5 +49,12 @@ export function useTextPlace(text: string, onText: (text: string) => void): Text
  * browser would copy the whole text and look through the styles around the field.
  */
 function keepTextOnce(area: HTMLTextAreaElement | null): void {
-  if (area) Object.defineProperty(area, 'defaultValue', { get: () => area.value, set: () => {} })
+  if (!area) return
+  // While the page is developed, React runs this twice.
+  const configurable = true
+  Object.defineProperty(area, 'defaultValue', {
+    configurable,
+    get: () => area.value,
+    set: () => {},
+  })
 }
