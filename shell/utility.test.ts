@@ -1,10 +1,11 @@
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { type AddressInfo, createServer, type Socket } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { build } from 'vite'
-import { afterAll, expect, it, vi } from 'vitest'
+import { afterAll, expect, it } from 'vitest'
 import { startUtilityProcess } from './utility'
 
 const folder = mkdtempSync(join(tmpdir(), 'brisel-utility-'))
@@ -34,23 +35,19 @@ it('talks with a script of its own, and hears of its end', async () => {
 it('ends with the process that started it, even when that is killed', async () => {
   const ssr = join(import.meta.dirname, 'utility.ts')
   await build({ configFile: false, logLevel: 'silent', build: { ssr, outDir: folder } })
+  // A dead process may keep its number for long. The connections that it held end with it.
+  const server = createServer().listen(0, '127.0.0.1')
+  await once(server, 'listening')
+  const { port } = server.address() as AddressInfo
+  const connect = `import { connect } from 'node:net'\nconnect(${port}, '127.0.0.1')`
+  writeFileSync(join(folder, 'connect.mjs'), connect)
   const start = `import { startUtilityProcess } from './utility.js'
-    const utility = startUtilityProcess('${script}')
-    utility.onMessage(({ pid }) => console.log(pid))
-    utility.post({})`
+    startUtilityProcess('${join(folder, 'connect.mjs')}')`
   writeFileSync(join(folder, 'parent.mjs'), start)
   const parent = spawn(process.execPath, [join(folder, 'parent.mjs')])
-  const [output] = (await once(parent.stdout, 'data')) as [Buffer]
-  const pid = Number(output.toString())
-  expect(isRunning(pid)).toBe(true)
+  const [held] = (await once(server, 'connection')) as [Socket]
+  const end = once(held.resume(), 'close')
   parent.kill('SIGKILL')
-  await vi.waitFor(() => expect(isRunning(pid)).toBe(false))
+  await end
+  server.close()
 })
-
-function isRunning(pid: number): boolean {
-  try {
-    return process.kill(pid, 0)
-  } catch {
-    return false
-  }
-}
