@@ -59,7 +59,7 @@ it('lets two tasks work at once, and hands over what they did to a folder in use
 
   for (const id of [notes, trouble]) await server.call('DELETE', `/coding/sessions/${id}`)
   await vi.waitFor(() => expect(gitIn(folder, 'branch', '--format=%(refname:short)')).toBe('main'))
-  expect(gitIn(folder, 'for-each-ref', 'refs/brisel')).toBe('')
+  await vi.waitFor(() => expect(gitIn(folder, 'for-each-ref', 'refs/brisel')).toBe(''))
 })
 
 it('tells after each turn what that turn changed, also in files of an earlier one', async () => {
@@ -186,20 +186,66 @@ it('copies a task that has committed over what its person had not', async () => 
   expect(readIn(fork.workspace_path, 'a.txt')).toBe('The agent’s\n')
 })
 
-it('stops a commit whose hook hangs, and leaves the repository free', async () => {
+/** Checks that run before each commit. */
+function checkCommits(folder: string, ...lines: readonly string[]) {
+  const [hook, begun] = [join(folder, '.git/hooks/pre-commit'), join(testFolder(), 'begun')]
+  const script = ['#!/bin/sh', `touch ${begun}`, ...lines].join('\n')
+  writeFileSync(hook, script, { mode: 0o755 })
+  const haveBegun = () => vi.waitFor(() => expect(existsSync(begun)).toBe(true))
+  return { hook, haveBegun }
+}
+
+const ADA = { name: 'Ada', email: 'ada@example.org' }
+
+it.each([
+  ['in its copy', 'worktree'],
+  ['in the person’s own folder, from another task', 'in_place'],
+])('keeps what agents do %s while the checks of a commit fail', async (_, workspace_mode) => {
   const folder = testRepository({ 'a.txt': 'a\n' })
   const server = await startTestServer()
-  const id = await begin(server, folder, '/trouble')
+  const id = await begin(server, folder, '/long', { workspace_mode })
+  const { workspace_path: place } = await follow(server, id)
+  await server.json('PUT', '/coding/git/identity', ADA)
+  const on = (path: string, body: object) =>
+    server.json('POST', `/coding/sessions/${id}/${path}`, body)
+  const commit = () => on('commit', { message: 'Keep it' })
+
+  const putBack = 'git reset -q --hard && git stash apply -q --index $before'
+  const checks = ['before=$(git stash create)', 'sleep 2', putBack, 'echo Too long', 'exit 1']
+  const { hook, haveBegun } = checkCommits(folder, ...checks)
+  let isOver = false
+  const failing = commit().finally(() => (isOver = true))
+  await haveBegun()
+  const diary = { path: 'PRACTICE-DIARY.md', action: 'stage' }
+  expect(await on('review/file', diary)).toMatchObject({ files: [{ path: diary.path }] })
+  const isOwn = workspace_mode === 'worktree'
+  const next = isOwn ? id : await begin(server, folder, '/long', { workspace_mode })
+  if (isOwn) await on('turns', { prompt: '/long' })
+  expect(isOver).toBe(false)
+  expect((await failing).detail).toBe('Too long')
+  // It may no more be refused than lost: its checks can be mended in the same folder.
+  if (!isOwn) expect((await commit()).detail).toContain('Another task is using this folder.')
+  expect(await follow(server, next)).toMatchObject({ status: 'completed' })
+  expect(readIn(place, 'PRACTICE-DIARY.md').match(/^\d+\. /gm)).toHaveLength(60)
+  rmSync(hook)
+  expect(await commit()).toMatchObject({ dirty: false })
+})
+
+it('stops a commit whose hook hangs, with the message that waits for it', async () => {
+  const folder = testRepository({ 'a.txt': 'a\n' })
+  const server = await startTestServer()
+  const id = await begin(server, folder, '/long')
   const { workspace_path: copy } = await follow(server, id)
-  const hook = join(folder, '.git/hooks/pre-commit')
-  writeFileSync(hook, '#!/bin/sh\ntouch begun\nsleep 600\n', { mode: 0o755 })
+  const { hook, haveBegun } = checkCommits(folder, 'sleep 600')
   const path = `/coding/sessions/${id}`
-  await server.json('PUT', '/coding/git/identity', { name: 'Ada', email: 'ada@example.org' })
+  await server.json('PUT', '/coding/git/identity', ADA)
   const commit = () => server.json('POST', `${path}/commit`, { message: 'Keep it' })
   const hanging = commit()
-  await vi.waitFor(() => expect(existsSync(join(String(copy), 'begun'))).toBe(true))
-  await server.json('POST', `${path}/cancel`)
+  await haveBegun()
+  await server.json('POST', `${path}/turns`, { prompt: '/long' })
+  expect(await server.json('POST', `${path}/cancel`)).toMatchObject({ status: 'cancelled' })
   expect((await hanging).detail).toBe('The commit was stopped.')
+  expect(readIn(copy, 'PRACTICE-DIARY.md').match(/^\d+\. /gm)).toHaveLength(30)
   rmSync(hook)
   await commit()
   expect(gitIn(String(copy), 'log', '-1', '--format=%s')).toBe('Keep it')
