@@ -8,7 +8,7 @@ import {
 import { sameArtifact } from '../../lib/artifacts/artifact-files'
 import type { ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
 import { isOrgMode } from '../../lib/feature-flags'
-import { changeArtifacts, deleteListedArtifact } from '../data/artifacts'
+import { changeArtifacts, deleteListedArtifact, reloadArtifacts } from '../data/artifacts'
 import { linkLeftLiveNotice, publishNotices } from '../publishing/publish-texts'
 
 /**
@@ -22,6 +22,8 @@ export async function stopSharingArtifact(artifact: ArtifactRecord): Promise<str
       sameArtifact(one, artifact) ? { ...one, publishedUrl: '', reportId: '' } : one,
     ),
   )
+  // One whose files are gone was listed for its page alone.
+  void reloadArtifacts()
   return linkLeftLiveNotice(answer)
 }
 

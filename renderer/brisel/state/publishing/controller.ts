@@ -7,7 +7,7 @@ import type { ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
 import { isOrgMode } from '../../lib/feature-flags'
 import type { ArtifactAccessPayload } from '../../lib/sharing/access-form'
 import { knownAudience } from '../../lib/sharing/audience'
-import { changeArtifacts, knownArtifact } from '../data/artifacts'
+import { changeArtifacts, knownArtifact, reloadArtifacts } from '../data/artifacts'
 import { noteAudience } from './audiences'
 import { followPublication } from './follow-publication'
 import { initialState, readState, recordFields, type PublishState } from './publication'
@@ -118,7 +118,12 @@ export function createPublishController(
     state,
     orgMode,
     canPublish: requests !== null,
-    unpublish: acts.unpublish,
+    async unpublish() {
+      const isDone = await acts.unpublish()
+      // One whose files are gone was listed for its page alone.
+      if (isDone) void reloadArtifacts()
+      return isDone
+    },
     async publish(access) {
       const isFirst = state.get().publishedUrl === ''
       const isDone = withVersions(await acts.publish(access))
