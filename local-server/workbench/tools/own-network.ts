@@ -20,10 +20,15 @@ export async function wayWithoutNetwork(): Promise<readonly string[] | null> {
       ? // An administrator may do this anyway, and would lose their rights to other people's files.
         [unshare, '--net', '--', ...raiseLoopback]
       : [unshare, '--user', '--map-root-user', '--net', '--', ...raiseLoopback, ...asPerson]
-  return (await works([...way, 'true'])) ? way : null
+  const key = way.join(' ')
+  if (!proven.has(key) && (await works([...way, 'true']))) proven.add(key)
+  return proven.has(key) ? way : null
 }
+
+/** What has worked once is relied on: where it fails later, so does the program, and nothing gets out. */
+const proven = new Set<string>()
 
 const works = ([program = '', ...args]: readonly string[]) =>
   new Promise<boolean>((resolve) => {
-    execFile(program, args, { timeout: 5000 }, (error) => resolve(error === null))
+    execFile(program, args, { timeout: 20_000 }, (error) => resolve(error === null))
   })
