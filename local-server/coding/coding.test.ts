@@ -199,7 +199,7 @@ const ADA = { name: 'Ada', email: 'ada@example.org' }
 
 it.each([
   ['in its copy', 'worktree'],
-  ['in the person’s own folder, from another task', 'in_place'],
+  ['for another task in the person’s own folder', 'in_place'],
 ])('keeps what agents do %s while the checks of a commit fail', async (_, workspace_mode) => {
   const folder = testRepository({ 'a.txt': 'a\n' })
   const server = await startTestServer()
@@ -223,8 +223,6 @@ it.each([
   if (isOwn) await on('turns', { prompt: '/long' })
   expect(isOver).toBe(false)
   expect((await failing).detail).toBe('Too long')
-  // It may no more be refused than lost: its checks can be mended in the same folder.
-  if (!isOwn) expect((await commit()).detail).toContain('Another task is using this folder.')
   expect(await follow(server, next)).toMatchObject({ status: 'completed' })
   expect(readIn(place, 'PRACTICE-DIARY.md').match(/^\d+\. /gm)).toHaveLength(60)
   rmSync(hook)

@@ -61,28 +61,27 @@ export async function makeBranch(task: Task, name: string) {
   task.change({ workspaces })
 }
 
-export async function commitTask(task: Task, message: string, identities: Identities) {
+/** @param signal the hooks of a repository take as long as they like */
+export async function commitTask(
+  task: Task,
+  message: string,
+  identities: Identities,
+  signal: AbortSignal,
+) {
   const folders = await withHistory(atRest(task))
   if (message === '') throw new Refusal(400, 'A commit needs a message.')
-  const commit = new AbortController()
-  commits.set(task, commit)
   let hasCommitted = false
   try {
     for (const folder of folders) {
       const env = await identities.environmentIn(folder.workspace_path)
-      if (await commitAll(folder, message, env, commit.signal)) hasCommitted = true
+      if (await commitAll(folder, message, env, signal)) hasCommitted = true
     }
   } catch (error) {
-    throw commit.signal.aborted ? new Refusal(409, 'The commit was stopped.') : error
+    throw signal.aborted ? new Refusal(409, 'The commit was stopped.') : error
   }
   if (!hasCommitted) throw new Refusal(409, 'There is nothing to commit.')
   task.change({})
 }
-
-/** The last of each task: the hooks of a repository take as long as they like. */
-const commits = new WeakMap<Task, AbortController>()
-
-export const stopCommit = (task: Task) => commits.get(task)?.abort()
 
 /** Who plans while another writes would put its files in the place of the other's. */
 const applying = oneAtATime()

@@ -1,18 +1,36 @@
-/** Lets one task at a time work in a folder of the person's own. */
-export function openFolderTurns() {
-  const busy = new Map<string, Promise<void>>()
+interface Stay {
+  /** The task that works there. */
+  readonly by: string
+  readonly ended: Promise<void>
+}
 
-  /** @returns how to give the folder free again */
-  return async (folder: string, signal: AbortSignal, onBusy: () => void): Promise<() => void> => {
-    if (busy.has(folder)) onBusy()
-    while (busy.has(folder)) {
-      await Promise.race([busy.get(folder), aborted(signal)])
+/** Lets one at a time work in a folder: an agent, or the person themselves. */
+export function openFolderTurns() {
+  const busy = new Map<string, Stay>()
+
+  /**
+   * Takes all of the folders at once: two who each had one of them would wait for each other.
+   *
+   * @param onBusy hears once that another task is there
+   * @returns how to give them free again
+   */
+  return async (
+    folders: readonly string[],
+    by: string,
+    signal: AbortSignal,
+    onBusy: () => void,
+  ): Promise<() => void> => {
+    const stays = () => folders.flatMap((folder) => busy.get(folder) ?? [])
+    if (stays().some((stay) => stay.by !== by)) onBusy()
+    for (let [first] = stays(); first; [first] = stays()) {
+      await Promise.race([first.ended, aborted(signal)])
       signal.throwIfAborted()
     }
     let free = () => {}
-    busy.set(folder, new Promise((resolve) => (free = resolve)))
+    const stay: Stay = { by, ended: new Promise((resolve) => (free = resolve)) }
+    for (const folder of folders) busy.set(folder, stay)
     return () => {
-      busy.delete(folder)
+      for (const folder of folders) busy.delete(folder)
       free()
     }
   }

@@ -12,7 +12,12 @@ import type { Work } from './work'
 function openTestWork(changes: (work: Work, task: Task, heard: readonly string[]) => void) {
   const root = testFolder()
   const tasks = openTaskStore(root)
-  const session: Partial<Session> = { id: 'task', workspace_mode: 'worktree', workspace_path: '/' }
+  const session: Partial<Session> = {
+    id: 'task',
+    workspace_mode: 'worktree',
+    workspaces: [],
+    workspace_path: '/',
+  }
   const task = tasks.add({ queued_instructions: [], ...session } as unknown as Session)
   const heard: string[] = []
   const work = openWork(tasks, {
@@ -80,4 +85,45 @@ it('keeps a message in its queue that is steered while the server closes', async
   await vi.waitFor(() => expect(task.session().status).toBe('interrupted'))
   expect(heard).toEqual(['Bread'])
   expect(task.session().queued_instructions).toMatchObject([{ prompt: 'And salt' }])
+})
+
+it('lets one at a time work in a person’s own repository, also where a task has several', async () => {
+  const tasks = openTaskStore(testFolder())
+  const add = (id: string, ...roots: readonly string[]) => {
+    const workspaces = roots.map((root) => ({ repository_root: root, source_path: root }))
+    const session = { id, workspace_mode: 'in_place', workspaces, queued_instructions: [] }
+    return tasks.add(session as unknown as Session)
+  }
+  const [both, back, one, apart] = [
+    add('both', 'a', 'b'),
+    add('back', 'b', 'a'),
+    add('one', 'b'),
+    add('apart', 'c'),
+  ]
+  const ends = new Map<string, () => void>()
+  const work = openWork(tasks, {
+    engineOf:
+      ({ id }) =>
+      () =>
+        new Promise((resolve) => ends.set(id, resolve)),
+    variablesFor: async () => ({}),
+    prepare: async () => {},
+    watchChanges: async () => async () => '',
+  })
+  const atWork = (...ids: readonly string[]) =>
+    vi.waitFor(() => expect([...ends.keys()]).toEqual(ids))
+  const end = (id: string) => {
+    ends.get(id)?.()
+    ends.delete(id)
+  }
+  for (const task of [both, back, one, apart]) work.begin(task, say('Bread'))
+  await atWork('both', 'apart')
+  expect(one.session().run_status).toBe('queued')
+  await work.stop(one)
+  await expect(work.betweenTurns(one, async () => {})).rejects.toThrow('Another task')
+  end('both')
+  await atWork('apart', 'back')
+  end('back')
+  await vi.waitFor(() => work.betweenTurns(one, async () => {}))
+  end('apart')
 })

@@ -1,6 +1,5 @@
 import { asText, isRecord, textsOf } from '../../../shared/json'
 import type { Coding } from '../../coding/coding'
-import { stopCommit } from '../../coding/review'
 import type { Decision } from '../../workbench/records'
 import { Refusal } from '../../workbench/refusal'
 import { taskRoute } from './coding-route'
@@ -66,7 +65,6 @@ export const turnRoutes = (coding: Coding) => {
     }),
 
     taskRoute(coding, 'POST /cancel', async (task) => {
-      stopCommit(task)
       await work.stop(task)
       return answer(task)
     }),
