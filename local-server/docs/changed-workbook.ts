@@ -181,7 +181,9 @@ function rowXml(row: number, cells: readonly Cell[], change: RowChange): string 
       isNew: old === undefined || oldColumn === undefined,
     })
   })
-  return `${model?.start ?? '<row'} r="${row + 1}">${written.join('')}</row>`
+  // A filter may hide the row whose look a new one gets.
+  const start = old === undefined ? model?.start.replace(/ hidden="[^"]*"/, '') : model?.start
+  return `${start ?? '<row'} r="${row + 1}">${written.join('')}</row>`
 }
 
 interface CellChange extends Change {

@@ -1,7 +1,7 @@
 import { columnOf } from '../office/columns'
 import { oldPlaces } from '../office/formulas/following'
 import type { Move } from '../office/formulas/following'
-import { isCell, sheetNamed, tokensOf } from '../office/formulas/tokens'
+import { isCell, isRows, sheetNamed, tokensOf } from '../office/formulas/tokens'
 
 type Place = readonly [column: number, row: number]
 
@@ -37,6 +37,7 @@ export function openKeptResults(
   const haveMoved = lines.some(({ places }) => places.some((now, old) => now !== old))
   const cannotBeTold = (token: string, next: string | undefined) =>
     next === ':' ||
+    isRows(token) ||
     LOOKS_ELSEWHERE.test(token) ||
     (haveMoved && ASKS_FOR_PLACES.test(token)) ||
     isOtherName(token, next)

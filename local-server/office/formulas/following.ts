@@ -1,5 +1,5 @@
 import { columnName, columnOf } from '../columns'
-import { asSheet, isCell, isColumns, isFormula, sheetNamed, tokensOf } from './tokens'
+import { asSheet, isCell, isColumns, isFormula, isRows, sheetNamed, tokensOf } from './tokens'
 import { matchColumns, widthOf } from './matched-columns'
 import { matchRows, outOfOrder, withJumped } from './matched-rows'
 import type { NewPlaces } from './matched-rows'
@@ -129,6 +129,7 @@ function following(formula: string, place: Place): string {
     }
     const last = tokens[at + 1] === ':' ? (tokens[at + 2] ?? '') : ''
     if (target && isColumns(token)) parts.push(columnsAfter(token, target))
+    else if (target && isRows(token)) parts.push(rowsAfter(token, target))
     else if (!target || !isCell(token)) parts.push(token)
     else if (isCell(last)) {
       parts.push(rangeAfter(token, last, target, place))
@@ -142,8 +143,8 @@ function following(formula: string, place: Place): string {
 const rowOf = (cell: string) => Number(/\d+$/.exec(cell)?.[0]) - 1
 const columnIn = (cell: string) => columnOf((/[A-Z]+/i.exec(cell)?.[0] ?? '').toUpperCase())
 const inColumn = (cell: string, column: number) => cell.replace(/[A-Z]+/i, columnName(column))
-const inPlace = (cell: string, column: number, row: number) =>
-  inColumn(cell, column).replace(/\d+$/, String(row + 1))
+const inRow = (cell: string, row: number) => cell.replace(/\d+$/, String(row + 1))
+const inPlace = (cell: string, column: number, row: number) => inRow(inColumn(cell, column), row)
 
 /** Programs name the last row or column of all where they mean the whole sheet. */
 const LAST_ROW = 1_048_575
@@ -199,6 +200,12 @@ function columnsAfter(columns: string, target: Move): string {
     newColumn(target, at),
   )
   return ends ? `${inColumn(first, ends[0])}:${inColumn(last, ends[1])}` : GONE
+}
+
+function rowsAfter(rows: string, target: Move): string {
+  const [first = '', last = ''] = rows.split(':')
+  const ends = endsAfter(target.rows, sorted(rowOf(first), rowOf(last)), (at) => newRow(target, at))
+  return ends ? `${inRow(first, ends[0])}:${inRow(last, ends[1])}` : GONE
 }
 
 function rangeAfter(first: string, last: string, target: Move, place: Place): string {

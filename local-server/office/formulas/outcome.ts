@@ -12,7 +12,7 @@ import {
   NotKnown,
 } from './values'
 import type { Area, Lazy, Result, Value } from './values'
-import { sheetNamed, tokensOf } from './tokens'
+import { isRows, sheetNamed, tokensOf } from './tokens'
 
 /** The cells that a formula can look at. Columns and rows are counted from 0. */
 export interface Cells {
@@ -170,6 +170,7 @@ function readFormula(tokens: readonly string[], cells: Cells): Lazy {
         throw new FormulaFault(token)
       }
     }
+    if (isRows(token)) throw new NotKnown()
     if (/^[\d.]/.test(token)) return () => ({ value: Number(token) })
     const name = token.toUpperCase()
     if (takeIf('(')) return call(name)

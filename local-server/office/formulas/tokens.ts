@@ -3,13 +3,14 @@ import { columnName, columnOf } from '../columns'
 const SHEET_NAME = String.raw`(?:'(?:[^']|'')+'|[\p{L}_][\p{L}\d_.]*)!`
 const CELL = String.raw`\$?[A-Z]{1,3}\$?\d{1,7}(?![\p{L}\d_(.])`
 const COLUMNS = String.raw`\$?[A-Z]{1,3}:\$?[A-Z]{1,3}(?![\p{L}\d_(.])`
+const ROWS = String.raw`\$?\d{1,7}:\$?\d{1,7}(?![\p{L}\d_(.])`
 const NAME = String.raw`[\p{L}_][\p{L}\d_.]*`
 const NUMBER = String.raw`\d+(?:\.\d+)?(?:E[+-]?\d+)?|\.\d+`
 
 const FAULT = String.raw`#(?:REF!|N/A|VALUE!|DIV/0!|NAME\?|NUM!|NULL!)`
 
 const TOKEN = new RegExp(
-  String.raw`\s*("(?:[^"]|"")*"|${SHEET_NAME}|${COLUMNS}|${CELL}|${NUMBER}|${NAME}|${FAULT}|<=|>=|<>|[-+*/^&=<>(),;:%{}])`,
+  String.raw`\s*("(?:[^"]|"")*"|${SHEET_NAME}|${COLUMNS}|${ROWS}|${CELL}|${NUMBER}|${NAME}|${FAULT}|<=|>=|<>|[-+*/^&=<>(),;:%{}])`,
   'giuy',
 )
 
@@ -39,10 +40,12 @@ export const isFormula = (cell: unknown): cell is string =>
   typeof cell === 'string' && cell.startsWith('=') && !NO_FORMULA.test(partsOfFormula(cell).formula)
 
 const WHOLE_COLUMNS = new RegExp(`^${COLUMNS}$`, 'iu')
+const WHOLE_ROWS = new RegExp(`^${ROWS}$`, 'u')
 const WHOLE_CELL = new RegExp(`^${CELL}$`, 'iu')
 export const isCell = (token: string) => WHOLE_CELL.test(token)
 /** Whole ones, such as B:C. */
 export const isColumns = (token: string) => WHOLE_COLUMNS.test(token)
+export const isRows = (token: string) => WHOLE_ROWS.test(token)
 
 /** The name in front of a cell on another sheet. */
 export const sheetNamed = (token: string): string | null => {
@@ -91,6 +94,6 @@ export function movedFormula(formula: string, columns: number, rows: number): st
       )
       .replaceAll(/(?<![$\d])\d+/g, (row) => String(Number(row) + rows))
   return (tokensOf(formula) ?? [formula])
-    .map((token) => (isCell(token) || isColumns(token) ? moved(token) : token))
+    .map((token) => (isCell(token) || isColumns(token) || isRows(token) ? moved(token) : token))
     .join('')
 }
