@@ -5,8 +5,8 @@ import { delimiter, join } from 'node:path'
 import type { Readable, Writable } from 'node:stream'
 import type { Protocol } from 'devtools-protocol'
 import { browserFlags, type FlagOptions } from './flags'
-import { speaksOneLanguage } from './languages'
-import { findBrowser } from './find-browser.mjs'
+import { speaksOneLanguage, withInstalledLanguage } from './languages'
+import { findBrowser, isSnap } from './find-browser.mjs'
 import { createListeners } from '../listeners'
 import { connect, type Connection } from './pipe'
 import { printWithoutAddress } from './print-settings'
@@ -53,7 +53,7 @@ export async function startEngine({ browser, ...options }: EngineOptions): Promi
     asRoot: process.getuid?.() === 0,
     isMonolingual: speaksOneLanguage(program),
   })
-  const env = environment(options.userData)
+  const env = { ...environment(options.userData), ...(await withInstalledLanguage(process.env)) }
   const child = spawn(program, flags, {
     stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
     env,
@@ -70,7 +70,10 @@ export async function startEngine({ browser, ...options }: EngineOptions): Promi
   const answers = found.catch(async (error: unknown) => {
     child.kill('SIGKILL')
     await exit
-    throw new Error(`The browser ${program} did not start. ${lastWords()}`, { cause: error })
+    const advice = isSnap(program) ? ' Brisel needs Chrome or Edge: install one.' : ''
+    throw new Error(`The browser ${program} did not start.${advice} ${lastWords()}`, {
+      cause: error,
+    })
   })
   answers.catch(() => undefined)
   const gone = createListeners<[number | null]>()

@@ -1,1 +1,2 @@
 export function findBrowser(chosen?: string): string
+export function isSnap(program: string): boolean

@@ -1,5 +1,6 @@
 import { readdirSync, realpathSync } from 'node:fs'
 import { basename, dirname, join } from 'node:path'
+import { run } from '../os/run'
 
 /** What a system speaks that names no language. Left unsaid, the browser keeps what it heard last. */
 const untold = ['en-US']
@@ -26,6 +27,20 @@ export function systemLanguages(
 function languageTag(name: string): readonly string[] {
   const parts = /^([a-z]{2,3})(?:_([A-Z]{2}))?(?:[.@]|$)/.exec(name)
   return parts ? [parts.slice(1).filter(Boolean).join('-')] : []
+}
+
+/**
+ * What to set where the language that a Linux system names is not installed, or none is named. The browser could
+ * write no "週報" on the disk, and would save that file as "download". Its own texts stay as they would be.
+ */
+export async function withInstalledLanguage(
+  env: Readonly<Record<string, string | undefined>>,
+): Promise<Readonly<Record<string, string>>> {
+  if (process.platform !== 'linux') return {}
+  const asked = await run(['locale', 'charmap'])
+  if (!asked || (asked.errors === '' && !asked.output.startsWith('ANSI'))) return {}
+  const { LANGUAGE, LC_ALL, LC_MESSAGES, LANG } = env
+  return { LC_ALL: 'C.UTF-8', LANGUAGE: LANGUAGE || LC_ALL || LC_MESSAGES || LANG || '' }
 }
 
 /** Some systems install a browser with one language. Its launcher may lie apart from it. */
