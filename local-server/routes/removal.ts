@@ -69,17 +69,17 @@ export function openRemoval(sharing: Sharing, turns: Turns, documents: Documents
       const refusal = await artifacts.remove(artifacts.all().filter(isInside), async (gone) => {
         const stays = await takeAllDown(call, gone)
         if (stays) return stays
-        const tasks = conversations.list().filter(isInside)
-        for (const { id } of tasks) await turns.stop(id)
+        const tasks = () => conversations.list().filter(isInside)
+        for (const { id } of tasks()) await turns.stop(id)
         // They go before any record: a full disk takes no change of a list.
         await projects.removeFolders(projects.all().filter(({ id }) => ids.includes(id)))
-        for (const { id } of tasks) await removeTask(stores, turns, id)
+        const active = schedules.all().filter((one) => isInside(one) && one.state === 'active')
+        await schedules.putAll(active.map((one) => ({ ...one, state: 'paused' })))
+        for (const { id } of tasks()) await removeTask(stores, turns, id)
         await forget(gone)
         return null
       })
       if (refusal) return refusal
-      const active = schedules.all().filter((one) => isInside(one) && one.state === 'active')
-      await schedules.putAll(active.map((one) => ({ ...one, state: 'paused' })))
       await stores.memory.remove(({ project_id: id }) => ids.includes(String(id)))
       await projects.remove(ids)
       return null
