@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto'
+import type { SupportedLocale } from '../../../shared/i18n/locales'
 import type { Turn } from '../turn'
 import { changeFile } from './change'
 import { COMMAND_PATIENCE_MS, runCommand, shortened } from './command'
@@ -30,12 +31,13 @@ interface RunWishes {
   readonly network?: boolean
 }
 
-export function openBench(turn: Turn): Bench {
+/** @param locale tells in which letters the person's older files are written */
+export function openBench(turn: Turn, locale?: SupportedLocale): Bench {
   const seen = new Map<string, string>()
   return {
     list: (path = '.') => listFiles(turn, path),
     search: (words, path = '.') => searchFiles(turn, words, path),
-    read: (path, from = 1) => readLines(turn, path, from, seen).catch(refusal),
+    read: (path, from = 1) => readLines(turn, path, { from, locale }, seen).catch(refusal),
     edit: (path, old, next) => changeFile(turn, { path, old, next }, seen).catch(refusal),
     run: (command, wishes = {}) => runLine(turn, command, wishes),
   }

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { basename, join, posix, relative } from 'node:path'
+import type { SupportedLocale } from '../../../shared/i18n/locales'
 import { readForeign } from '../../../node/files'
 import { asTyped } from '../../reading/peoples-files'
 import { versionOf } from '../git/hand-over'
@@ -71,11 +72,11 @@ export async function searchFiles(turn: Turn, words: string, path: string): Prom
 export async function readLines(
   turn: Turn,
   path: string,
-  from: number,
+  { from, locale }: { readonly from: number; readonly locale?: SupportedLocale },
   seen: Map<string, string>,
 ): Promise<Done> {
   const place = await placeToRead(turn.session(), path)
-  const file = await readTextFile(place)
+  const file = await readTextFile(place, locale)
   if (file.kind === 'none') return no(`There is no file ${path}.`)
   if (file.text.includes('\0')) return no(`${path} is no text.`)
   seen.set(place, file.text)
