@@ -125,6 +125,7 @@ export interface Stage {
   readonly checkOnScreen: (slug: string) => Promise<readonly string[]>
   /** What the person added since the last look. Taking it tells them that it was read. */
   readonly takeAddons: () => readonly string[]
+  readonly addonsRead: () => readonly string[]
   /** The whole text written so far, which figure positions refer to. */
   readonly written: () => string
   /** The browser that belongs to this task. */

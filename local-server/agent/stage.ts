@@ -96,6 +96,7 @@ export function createStage(
     documents: openDesk(showCard),
     checkOnScreen: (slug) => checks.ask(slug, turn.emit),
     takeAddons: () => turn.addons.take().map(({ text }) => text),
+    addonsRead: () => turn.addons.read().map(({ text }) => text),
     written: () => written,
     dropConnections: turn.dropListeners,
   }

@@ -64,9 +64,9 @@ async function pathIn({ name, path }: Folder, named: string): Promise<string | n
 
 /** Settings and keys would leave with the next message to a model, before anybody has pressed anything. */
 const keptBack =
-  ({ task }: Workplace, home: string) =>
+  (place: Workplace, home: string) =>
   (way: string): boolean =>
-    isHidden(way) && !isNamedByPerson(task, home, way)
+    isHidden(way) && !isNamedByPerson(place, home, way)
 
 /** The files of a folder, as a model reads them. */
 interface Listed {
