@@ -59,7 +59,7 @@ const FRAGMENTS = {
   values: [readCsv, [`${'a'.repeat(LENGTH - 1)}\r`, '"']],
   pageCheck: [readFaults, ['RESULT_JSON_START ', ' ']],
   page: [(text) => withScript(text, ''), ['<head', '<head ', '<html', '<!doctype']],
-  note: [blocksOf, ['{{user:a']],
+  note: [blocksOf, ['{{user:a', '*a_ ', '*a_\n', '[a ', '~~a_']],
   // These took longest by how deep they go, and seconds already when they are short.
   nestedNote: [(text) => blocksOf(text.slice(0, 12_000)), ['1. ', '> ', '- ']],
   nestedPage: [(text) => pageWords(text.slice(0, 4000)), ['<div>', '<ul><li>']],

@@ -2,6 +2,7 @@ import type { Element, Root, RootContent } from 'hast'
 import { toJsxRuntime, type Components } from 'hast-util-to-jsx-runtime'
 import { cloneElement, isValidElement, memo, type ReactElement, type ReactNode } from 'react'
 import { Fragment, jsx, jsxs } from 'react/jsx-runtime'
+import { isFullOfMarks } from '../../../../shared/full-of-marks'
 import { useTexts } from '../../../lib/i18n'
 import { MarkdownCode, type MarkdownCodeProps } from './code/MarkdownCode'
 import { FigureMark } from './figures/FigureMark'
@@ -10,7 +11,6 @@ import { MarkdownLink } from './MarkdownLink'
 import { closeOpenMarks } from './open-marks'
 import {
   asWritten,
-  isFullOfMarks,
   readMarkdown,
   splitWords,
   type Passage,

@@ -139,13 +139,6 @@ export function readMarkdown(
   return elements
 }
 
-const MARK = /[*_~[\]]/g
-/** Nobody sets so many without a blank line, and the parser takes minutes for a few times as many. */
-const MOST_MARKS = 5000
-
-export const isFullOfMarks = (text: string): boolean =>
-  text.length > MOST_MARKS && (text.match(MARK)?.length ?? 0) > MOST_MARKS
-
 /** Line by line, with its marks as they are. */
 export function asWritten(text: string): Elements {
   const lines = text.split('\n').flatMap((value, at): ElementContent[] => {
