@@ -33,17 +33,15 @@ interface Shown {
 }
 
 /** Shows a document in a frame as the app does, and listens to it. */
-async function show(document: string): Promise<Shown> {
+async function show(document: string, rights = 'allow-scripts allow-popups'): Promise<Shown> {
   const page = await browser.newPage({ viewport: { width: 900, height: 600 } })
-  await page.setContent(
-    '<iframe sandbox="allow-scripts allow-popups" style="width:800px;height:500px"></iframe>',
-  )
-  await page.evaluate((srcdoc) => {
+  await page.setContent(`<iframe sandbox="${rights}" style="width:800px;height:500px"></iframe>`)
+  await page.locator('iframe').evaluate((frame: HTMLIFrameElement, srcdoc) => {
     const told: unknown[] = []
     Object.assign(window, { told })
     addEventListener('message', ({ data }) => told.push(data))
-    const frame = globalThis.document.querySelector('iframe')
-    if (frame) frame.srcdoc = srcdoc
+    frame.srcdoc = srcdoc
+    return new Promise((resolve) => frame.addEventListener('load', resolve, { once: true }))
   }, document)
   const heard = () => page.evaluate<readonly Told[]>('told')
   return {
@@ -72,12 +70,11 @@ const WAYS_OUT = `<svg width="99" height="20"><a href="https://example.com/map">
 <form action="https://example.com/search"><input name="q" value="rye bread"><button id="search">Search</button></form>`
 
 test('what leads to another site opens outside, and leaves the page where it is', async () => {
-  const { page, frame } = await show(withPreview(SLIDES.replace('<script>', `${WAYS_OUT}<script>`)))
+  const { page, frame } = await show(
+    withPreview(SLIDES.replace('<script>', `${WAYS_OUT}<script>`)),
+    'allow-scripts allow-popups allow-forms',
+  )
   await page.context().route('https://example.com/**', (route) => route.fulfill({ body: 'There' }))
-  await page.locator('iframe').evaluate((element) => {
-    element.setAttribute('sandbox', 'allow-scripts allow-popups allow-forms')
-    element.setAttribute('srcdoc', element.getAttribute('srcdoc') ?? '')
-  })
   await frame.locator('#next').click()
   const places = { '#link': '', '#map': 'map', '#search': 'search?q=rye+bread' }
   for (const [place, path] of Object.entries(places)) {
