@@ -66,13 +66,16 @@ export function openRemoval(sharing: Sharing, turns: Turns, documents: Documents
     async projects(call, ids) {
       const isInside = ({ projectId }: { readonly projectId?: string | null }) =>
         ids.includes(projectId ?? '')
-      const refusal = await artifacts.remove(artifacts.all().filter(isInside), async (gone) => {
+      const made = () => artifacts.all().filter(isInside)
+      const tasks = () => conversations.list().filter(isInside)
+      const removeAllFolders = () =>
+        projects.removeFolders(projects.all().filter(({ id }) => ids.includes(id)))
+      const refusal = await artifacts.remove(made(), async (gone) => {
         const stays = await takeAllDown(call, gone)
         if (stays) return stays
-        const tasks = () => conversations.list().filter(isInside)
         for (const { id } of tasks()) await turns.stop(id)
         // They go before any record: a full disk takes no change of a list.
-        await projects.removeFolders(projects.all().filter(({ id }) => ids.includes(id)))
+        await removeAllFolders()
         const active = schedules.all().filter((one) => isInside(one) && one.state === 'active')
         await schedules.putAll(active.map((one) => ({ ...one, state: 'paused' })))
         for (const { id } of tasks()) await removeTask(stores, turns, id)
@@ -80,6 +83,12 @@ export function openRemoval(sharing: Sharing, turns: Turns, documents: Documents
         return null
       })
       if (refusal) return refusal
+      // What the agent made until it had stopped.
+      await artifacts.remove(made(), async (late) => {
+        await removeAllFolders()
+        await forget(late)
+        return null
+      })
       await stores.memory.remove(({ project_id: id }) => ids.includes(String(id)))
       await projects.remove(ids)
       return null

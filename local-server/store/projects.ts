@@ -38,6 +38,8 @@ export interface Projects {
   create(name: string, path?: string): Promise<ProjectChange>
   createHidden(name: string): Promise<Project>
   copyFiles(from: Project, to: Project): Promise<void>
+  /** Folders of hidden projects of which nothing is known. */
+  strayFolders(): Promise<readonly string[]>
   rename(project: Project, name: string): Promise<ProjectChange>
   /** All of their folders or, where a program has one of them open, none. Those that are the person's own stay. */
   removeFolders(projects: readonly Project[]): Promise<void>
@@ -114,6 +116,11 @@ export async function openProjects(root: string, folder: string): Promise<Projec
       return project
     },
     copyFiles: (from, to) => copyFiles(from.path, to.path),
+    async strayFolders() {
+      const names = await namesIn(hidden)
+      const known = new Set(all().map(({ name }) => name))
+      return names.filter((name) => !known.has(name)).map((name) => join(hidden, name))
+    },
     async rename(project, given) {
       const name = given.trim()
       const reason = name === project.name ? null : nameFault(name, find(project.id))
