@@ -61,6 +61,7 @@ async function forkOf(session: Session): Promise<Session> {
     deliveries: [],
     fix_attempts: [],
     delivery_policy: undefined,
+    event_count: 0,
     created_at: new Date().toISOString(),
   }
   return { ...session, ...fresh }

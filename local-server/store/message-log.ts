@@ -3,6 +3,7 @@ import type { FileHandle } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import { flushFolder } from '../../node/drafts'
 import { orIfMissing, writeWhole } from '../../node/files'
+import { linesOf } from '../../node/lines'
 import { isRecord, isString, isText, parseJson } from '../../shared/json'
 import { oneAtATime } from '../../shared/turns'
 
@@ -97,18 +98,6 @@ export function openMessageLog(path: string): MessageLog {
 
 const messagesIn = (bytes: Buffer) =>
   linesOf(bytes).flatMap((line) => parseLine(line.toString('utf8')))
-
-/** Years of long answers are more than one text can hold. */
-function linesOf(bytes: Buffer): readonly Buffer[] {
-  const lines: Buffer[] = []
-  for (let from = 0; from < bytes.length;) {
-    const next = bytes.indexOf(NEWLINE, from)
-    const end = next === -1 ? bytes.length : next
-    lines.push(bytes.subarray(from, end))
-    from = end + 1
-  }
-  return lines
-}
 
 function parseLine(line: string): readonly Message[] {
   const value = parseJson(line)

@@ -1,10 +1,26 @@
-import { appendFileSync, existsSync, readFileSync, truncateSync } from 'node:fs'
+import {
+  appendFileSync,
+  closeSync,
+  existsSync,
+  fstatSync,
+  openSync,
+  readSync,
+  statSync,
+  truncateSync,
+} from 'node:fs'
 import { isRecord, isText, parseJson } from '../../../shared/json'
 import { flushFile } from '../../../node/drafts'
+import { linesOf } from '../../../node/lines'
+import { setFolderAside } from '../../../node/set-aside'
 import type { CodingEvent, NewEvent } from '../records'
 
 /** An agent at work tells many events a second, and each flush can take a slow disk a while. */
 const FLUSH_AFTER_MS = 1000
+
+/** No answer can tell more than twice as much at once. What happened before stays in the file. */
+const MOST_READ = 256 * 1024 * 1024
+/** Far more than a task has events. */
+const FAR_ON = 1_000_000
 
 /** What happened in one task, in a file to which lines are only ever added. */
 export interface EventLog {
@@ -21,12 +37,15 @@ export interface EventLog {
   readonly follow: (listener: (event: CodingEvent) => void) => () => void
 }
 
-export function openEventLog(path: string): EventLog {
-  const { events, size } = readEvents(path)
+/** @param known how many events the task is known to have, at least */
+export function openEventLog(path: string, known: number): EventLog {
+  const { events, size } = eventsIn(path)
   const listeners = new Set<(event: CodingEvent) => void>()
   let whole = size
   let flushing: NodeJS.Timeout | null = null
-  const last = () => events.at(-1)?.seq ?? 0
+  // Where they cannot be read: whoever follows the task passes over numbers that they have heard.
+  const before = known === 0 ? 0 : known + FAR_ON
+  const last = () => events.at(-1)?.seq ?? before
 
   function cutTo(length: number) {
     if (existsSync(path)) truncateSync(path, length)
@@ -115,14 +134,50 @@ function firstAfter(events: readonly CodingEvent[], seq: number) {
   return low
 }
 
-/** A killed server can leave half a line at the end. */
-function readEvents(path: string): { readonly events: CodingEvent[]; readonly size: number } {
-  if (!existsSync(path)) return { events: [], size: 0 }
-  const bytes = readFileSync(path)
-  const size = bytes.lastIndexOf('\n') + 1
-  if (size < bytes.length) truncateSync(path, size)
-  const lines = bytes.subarray(0, size).toString('utf8').split('\n')
-  return { events: lines.flatMap(parseLine), size }
+interface Past {
+  readonly events: CodingEvent[]
+  /** Of the file, in bytes. */
+  readonly size: number
+}
+
+/** One history that cannot be read must not keep all others closed. */
+function eventsIn(path: string): Past {
+  try {
+    setFolderAside(path)
+    return existsSync(path) ? readEvents(path) : { events: [], size: 0 }
+  } catch (error) {
+    console.error(`${path} cannot be read:`, error)
+    return { events: [], size: statSync(path).size }
+  }
+}
+
+function readEvents(path: string): Past {
+  const { bytes, from } = readEnd(path)
+  // A killed server can leave half a line at the end.
+  const end = bytes.lastIndexOf('\n') + 1
+  if (end < bytes.length) truncateSync(path, from + end)
+  if (from > 0) console.error(`${path} is too long. Its first ${from} bytes are passed over.`)
+  const lines = linesOf(bytes.subarray(0, end)).slice(from > 0 ? 1 : 0)
+  const events = lines.flatMap((line) => parseLine(line.toString('utf8')))
+  return { events, size: from + end }
+}
+
+function readEnd(path: string) {
+  const file = openSync(path, 'r')
+  try {
+    const { size } = fstatSync(file)
+    const from = Math.max(0, size - MOST_READ)
+    const bytes = Buffer.alloc(size - from)
+    let read = 0
+    while (read < bytes.length) {
+      const more = readSync(file, bytes, read, bytes.length - read, from + read)
+      if (more === 0) throw new Error('The file has become shorter.')
+      read += more
+    }
+    return { bytes, from }
+  } finally {
+    closeSync(file)
+  }
 }
 
 function parseLine(line: string): readonly CodingEvent[] {

@@ -75,11 +75,21 @@ const isSession = (value: unknown): value is Session =>
   isRecord(value) && typeof value.id === 'string'
 
 function readSession(folder: string): Session | null {
-  const session = readJsonFile(join(folder, RECORD))
+  const session = readRecord(join(folder, RECORD))
   if (isSession(session)) return session
-  const former = readJsonFile(join(folder, FORMER))
+  const former = readRecord(join(folder, FORMER))
   // Half a copy of a task would be taken away.
   return isSession(former) && !isUnfinished(former) ? former : null
+}
+
+/** One that cannot be read must not keep all other tasks closed. */
+function readRecord(path: string): unknown {
+  try {
+    return readJsonFile(path)
+  } catch (error) {
+    console.error(`${path} cannot be read:`, error)
+    return undefined
+  }
 }
 
 function keepFormer(folder: string): void {
@@ -99,7 +109,7 @@ function openTask(root: string, initial: Session): Task {
   let log: EventLog | undefined
   let owed: NodeJS.Timeout | undefined
   // Read when somebody looks at the task: there may be hundreds, each with thousands of events.
-  const events = () => (log ??= openEventLog(join(folder, 'events.jsonl')))
+  const events = () => (log ??= openEventLog(join(folder, 'events.jsonl'), session.event_count))
 
   const changed = (change: Partial<Session>): Session => ({
     ...session,
