@@ -1,6 +1,7 @@
 import { asLine } from '../../../lib/as-line'
 import { renderInline } from '../text/inline'
 import { isCopiedCode, readPastedHtml } from './from-html'
+import { withPlainNames } from './plain-names'
 
 export interface PastedText {
   /** For the server, which makes blocks of it. */
@@ -15,7 +16,7 @@ export function readPaste(clipboard: DataTransfer): PastedText {
   const html = clipboard.getData('text/html')
   const page = html !== '' && !isCopiedCode(html) ? readPastedHtml(html) : null
   return {
-    markdown: page?.markdown || plainText,
+    markdown: page?.markdown || withPlainNames(plainText),
     insert({ plain, singleLine }) {
       const inline = plain || singleLine ? null : page?.inline
       // The markup is the editor's own, made from the text: nothing of the page's gets in.
