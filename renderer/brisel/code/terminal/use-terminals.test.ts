@@ -32,14 +32,17 @@ test('each start of a program shows what it writes now, and its tab is there aga
   await vi.waitFor(() => expect(again.result.current.active?.id).toBe('tests'))
 })
 
-test('terminals of a server that was restarted can be closed, and begun anew', async () => {
+test('terminals of a server that was restarted have ended: they can be closed, and begun anew', async () => {
   const gone = new ApiError('This terminal is not there any more.', { status: 404 })
   vi.spyOn(codingApi, 'terminals').mockResolvedValue([terminalOf('old'), terminalOf('older')])
   vi.spyOn(codingApi, 'startTerminal').mockRejectedValue(gone)
   vi.spyOn(codingApi, 'deleteTerminal').mockRejectedValue(gone)
+  vi.spyOn(codingApi, 'stopTerminal').mockRejectedValue(gone)
   vi.spyOn(codingApi, 'createTerminal').mockResolvedValue(terminalOf('new'))
   const { result } = renderHook(() => useTerminals('two', null))
   await vi.waitFor(() => expect(result.current.active?.id).toBe('old'))
+  await act(() => result.current.stop('old'))
+  expect(result.current).toMatchObject({ active: { status: 'exited' }, error: '' })
   await act(() => result.current.restart('old'))
   await act(() => result.current.close('older'))
   expect(result.current).toMatchObject({

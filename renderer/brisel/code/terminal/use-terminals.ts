@@ -9,6 +9,7 @@ import type { TerminalSnapshot } from '../../api/coding/records/events'
 import type { CodeTerminal } from '../../api/coding/records/review'
 import type { OpenPanel } from '../places/open-panels'
 import { readTerminalShellPreference } from '../../lib/settings/code-mode-preference'
+import { endedIfGone } from './connection'
 
 export const MAX_CODE_TERMINALS = 12
 
@@ -38,7 +39,6 @@ function remember(sessionId: string, id: string | null): void {
   else writeStored(keyOf(sessionId), id)
 }
 
-/** A server that has started anew has none of the terminals that the panel still shows. */
 const unlessGone = <Answer>(work: Promise<Answer>): Promise<Answer | null> =>
   whenRefused([404], null, work)
 
@@ -148,7 +148,7 @@ export function useTerminals(sessionId: string, opened: OpenPanel | null) {
       }, 'terminal.errors.close'),
     stop: (id: string) =>
       act(async () => {
-        const state = await endingIt(id, codingApi.stopTerminal(sessionId, id))
+        const state = await endingIt(id, endedIfGone(codingApi.stopTerminal(sessionId, id)))
         if (state.status !== 'running') takeState(id, state)
       }, 'terminal.errors.stop'),
     restart: (id: string) =>
