@@ -48,7 +48,8 @@ const closing = (open: readonly string[]) => open.toReversed().join('')
 const lengthOfSign = (escaped: string) =>
   escaped[1] !== 'u' ? 2 : /^\\ud[89ab]/i.test(escaped) ? 12 : 6
 
-const JSON_TEXT = /"[^"\\]*(?:\\[^][^"\\]*)*"/g
+/** Also one without an end: else each quotation mark in it would be looked at as a beginning. */
+const JSON_TEXT = /"[^"\\]*(?:\\[^][^"\\]*)*(?:"|\\?$)/g
 const ODD_SIGN = /(\\(?:["\\/bfnrt]|u[\da-fA-F]{4}))|\\'|[\\\p{Cc}]/gu
 
 /** Small models write line breaks and backslashes into a text of JSON as they are. */

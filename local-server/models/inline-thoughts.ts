@@ -69,6 +69,7 @@ export async function* sortOutUnmarked(
   request: ModelRequest,
 ): AsyncGenerator<ModelPart> {
   let said = ''
+  let last = ''
   let isSure = false
   for await (const part of parts) {
     if (part.kind === 'thought') isSure = true
@@ -78,9 +79,10 @@ export async function* sortOutUnmarked(
       yield part
       continue
     }
-    const from = Math.max(0, said.length - LONGEST_END)
+    const newest = last + more
     said += more
-    const end = said.slice(from).search(END)
+    last = newest.slice(-LONGEST_END)
+    const end = newest.search(END)
     // An answer about such marks has both.
     if (end !== -1) isSure = true
     if (end === -1 || said.includes(OPEN)) {
@@ -88,7 +90,7 @@ export async function* sortOutUnmarked(
       continue
     }
     unmarked.add(nameOf(request))
-    const close = said.indexOf(CLOSE, from + end)
+    const close = said.indexOf(CLOSE, said.length - newest.length + end)
     yield { kind: 'no-text' }
     yield { kind: 'thought', text: said.slice(0, close) }
     yield { kind: 'text', text: said.slice(close + CLOSE.length).trimStart() }

@@ -108,9 +108,10 @@ function openReader(mayBeCall: (start: string) => boolean) {
     read(text: string): string {
       if (isOver) return text
       if (held === '') return pass(text)
+      const isKnown = held.length > 2 * BEGINNING
       held += text
       // An example of a call, or something that only begins like one.
-      const isCall = mayBeCall(held.trimStart())
+      const isCall = isKnown || mayBeCall(held.trimStart())
       isOver = isCall && hasWordsAfter()
       if (isCall && !isOver) return ''
       const released = held
