@@ -182,8 +182,12 @@ function joined(lines: readonly string[]): string {
 function blockOf(draft: Draft): readonly Block[] {
   if (draft.kind === 'code') return [{ kind: 'code', text: draft.lines.join('\n') }]
   if (draft.kind === 'table') {
-    const rows = tableRows(draft.lines).map((row) =>
-      row.map((cell) => runsOf(cell.replaceAll(/<br\s?\/?>/gi, '\n'))),
+    const written = tableRows(draft.lines)
+    const width = written.reduce((widest, row) => Math.max(widest, row.length), 0)
+    const rows = written.map((row) =>
+      Array.from({ length: width }, (_, at) =>
+        runsOf((row[at] ?? '').replaceAll(/<br\s?\/?>/gi, '\n')),
+      ),
     )
     return [{ kind: 'table', rows }]
   }

@@ -122,6 +122,21 @@ test('slides keep the numbers of steps, and smaller headings their points', () =
   )
 })
 
+test('a subtitle belongs to the first title, and all other headings begin a slide', () => {
+  const talk = '# Plan\n## For 2027\n\n---\n\n## Costs\n- 20 €\n\n---\n## Thanks\n\n---'
+  expect(written('talk.pptx', talk)).toBe(
+    '[Slide 1]\nPlan\nFor 2027\n\n[Slide 2]\nCosts\n20 €\n\n[Slide 3]\nThanks',
+  )
+  const other = talk.replace('For 2027', 'Aims\n- fewer')
+  expect(written('talk.pptx', other)).toMatch(/^\[Slide 1\]\nPlan\n\n\[Slide 2\]\nAims\nfewer/)
+})
+
+test('the rows of a table in a letter are as wide as its widest', () => {
+  const file = contentFor('a.docx', '| A | B | C |\n|---|---|---|\n| 1 |\n| 1 | 2 | 3 |')
+  const page = file.ok && unzipSync(Buffer.from(file.content))['word/document.xml']
+  expect(page && strFromU8(page).match(/<w:tc>/g)).toHaveLength(9)
+})
+
 test('hours that were worked can be counted with', () => {
   const hours =
     'Start,End,Time,Pay\n08:00,16:30,=B2-A2,=C2*24*20\n9:00,19:00,=B3-A3,\nTotal,,=SUM(C2:C3),'

@@ -14,9 +14,12 @@ const NUMBERED =
   /^(?:slide|folie|diapositiv[ae]|slajd|スライド|슬라이드|幻灯片)\s*\d+\s*[:：.–—-]\s*(?=\S)/iu
 const NO_WORDS = /^\s*(?:(?:-{3,}|`{3,}.*|~{3,}.*|!\[[^[\]]*\]\([^()]*\))\s*)?$/
 
+/** Of the first slide, where lines part the slides. */
+const SUBTITLE = /^(\s*#[ \t]+\S.*\n\s*)##[ \t]+(?=\S.*\n\s*-{3,}[ \t]*(?:\n|$))/
+
 /** Each slide begins with its title, as Markdown has it or as it is read from a file. */
 export function slidesOf(text: string): readonly Slide[] {
-  const written = withoutMarkup(settledMarkdown(text.replace(SETTINGS, '')))
+  const written = withoutMarkup(settledMarkdown(text.replace(SETTINGS, ''))).replace(SUBTITLE, '$1')
   const isUsual = written.split(TITLES).length > 2
   const slides = written.split(isUsual ? TITLES : ANY_TITLES).flatMap((part) => {
     const all = part.split('\n').filter((line) => !NO_WORDS.test(line))
