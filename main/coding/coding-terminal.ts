@@ -42,6 +42,7 @@ const TAKEN_AFTER_MS = 5000
 const NO_TALK = 'No conversation found to continue'
 /** It says so at once. Later, the words can stand in a talk. */
 const LONGEST_REFUSAL = 1000
+const CLEAR_SCREEN = '\x1b[2J\x1b[3J\x1b[H'
 
 interface Session {
   readonly run: TerminalRun
@@ -65,11 +66,11 @@ async function placeFor(
   { projectPath, message }: CodingTerminalOptions,
   hasNoTalk: boolean,
 ): Promise<{ readonly cwd: string; readonly goesOn: boolean; readonly input: string | null }> {
-  const untaken = untakenMessage(taskId)
+  const untaken = untakenMessage(taskId, message)
   try {
     const { path: cwd, isNew } = await ensureTaskWorktree(projectPath, taskId)
     const goesOn = !isNew && !hasNoTalk
-    return { cwd, goesOn, input: goesOn ? null : (untaken ?? message) }
+    return { cwd, goesOn, input: goesOn ? null : untaken }
   } catch (error) {
     const event = 'coding_terminal_failed_to_set_up_task_worktree_falling_back_to_project_dir'
     diagnostic(SCOPE, 'ERROR', event, error)
@@ -152,6 +153,7 @@ function open(
       }
       const findsNoTalk = !hasNoTalk && exitCode !== 0 && beginning.includes(NO_TALK)
       if (!findsNoTalk) return tellEnd()
+      push(IPC.CODING_TERMINAL_DATA, taskId, CLEAR_SCREEN)
       // After any other failure, a new talk would hide the one that is there.
       void open(taskId, options, size, true).started.then(({ ok }) => ok || tellEnd())
     },

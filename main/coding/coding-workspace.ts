@@ -101,15 +101,18 @@ async function makeRepo(repoPath: string): Promise<void> {
   const draft = join(repoPath, VERDILE_DIRNAME, 'new-repository')
   await rm(draft, { recursive: true, force: true })
   await mkdir(draft, { recursive: true })
-  await git(draft, ['init', '-b', 'main'])
-  const place = [`--git-dir=${join(draft, '.git')}`, '--work-tree=.']
-  await git(repoPath, [...place, 'add', ...NEW_FILES])
-  const commit = [...place, 'commit', '--quiet', '--allow-empty', '-m', INITIAL_COMMIT]
-  // Who has never used git has no name there.
-  await git(repoPath, commit).catch(() => git(repoPath, [...APP_AS_AUTHOR, ...commit]))
-  await flushDisk(draft)
-  await retryOnTransientLock(() => rename(join(draft, '.git'), join(repoPath, '.git')))
-  await rm(draft, { recursive: true, force: true })
+  try {
+    await git(draft, ['init', '-b', 'main'])
+    const place = [`--git-dir=${join(draft, '.git')}`, '--work-tree=.']
+    await git(repoPath, [...place, 'add', ...NEW_FILES])
+    const commit = [...place, 'commit', '--quiet', '--allow-empty', '-m', INITIAL_COMMIT]
+    // Who has never used git has no name there.
+    await git(repoPath, commit).catch(() => git(repoPath, [...APP_AS_AUTHOR, ...commit]))
+    await flushDisk(draft)
+    await retryOnTransientLock(() => rename(join(draft, '.git'), join(repoPath, '.git')))
+  } finally {
+    await rm(draft, { recursive: true, force: true })
+  }
 }
 
 async function ensureSharedLinks(repoPath: string, worktree: string): Promise<void> {

@@ -10,13 +10,21 @@ const FILE = 'coding-tool-messages.json'
 export const keepFirstMessage = (taskId: string, text: string): Promise<void> =>
   updateRecordAtomic(join(ensureAccountDataRoot(), FILE), (all) => ({ ...all, [taskId]: text }))
 
-/** Null where the tool has it, or the task is from before these were kept. */
-export function untakenMessage(taskId: string): string | null {
+/** Since this program began: the page can still offer them. */
+const taken = new Set<string>()
+
+/**
+ * What the tool has yet to hear of a task, or null.
+ *
+ * @param given by the page, which knows it as long as its window stands
+ */
+export function untakenMessage(taskId: string, given = ''): string | null {
   const all = parseRecord(readTextOf(join(accountDataRoot(), FILE)) ?? '')
-  return textOrNull(all?.[taskId])
+  return textOrNull(all?.[taskId]) ?? (taken.has(taskId) ? null : textOrNull(given))
 }
 
 export async function forgetFirstMessage(taskId: string): Promise<void> {
+  taken.add(taskId)
   if (untakenMessage(taskId) === null) return
   await updateRecordAtomic(join(accountDataRoot(), FILE), (all) =>
     Object.fromEntries(Object.entries(all).filter(([id]) => id !== taskId)),

@@ -2,6 +2,7 @@
 import { execFileSync } from 'node:child_process'
 import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
+import { fileURLToPath } from 'node:url'
 import { expect, test } from 'vitest'
 import { journey, type JourneyApp } from './tools/app'
 import { startHosted, temporaryFolder } from './tools/hosted'
@@ -47,7 +48,7 @@ test('the coding tool keeps to its copy and its talk, and ends with the session'
   const home = await temporaryFolder()
   const { url, folder } = await startHosted()
   const notes = join(folder, 'notes')
-  const tool = join(import.meta.dirname, 'tools/played-tool.mjs')
+  const tool = fileURLToPath(new URL('./tools/played-tool.mjs', import.meta.url))
   const program = `#!/bin/sh\nexec '${process.execPath}' '${tool}' '${notes}' "$@"\n`
   writeFileSync(join(folder, 'claude'), program, { mode: 0o755 })
   writeFileSync(join(folder, 'xdg-open'), BROWSER, { mode: 0o755 })
