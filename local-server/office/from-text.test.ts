@@ -226,6 +226,7 @@ test.each([
   ['=TEXTJOIN(" + ",TRUE,A2:A3)', 'Rye + Oats'],
   ['=NPV(0.1,B2:B4)', ''],
   ['=A5', ''],
+  ['=SUM(B2:B4', '24'],
 ])('%s comes to %s', (formula, result) => {
   expect(resultOf(formula)).toBe(result)
 })

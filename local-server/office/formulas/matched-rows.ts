@@ -86,6 +86,7 @@ const valuesIn = (row: readonly string[]): string =>
 
 /** Finds the rows again that were put among others, where there is but one that it can be. */
 export function withJumped(before: Rows, after: Rows, places: NewPlaces): NewPlaces {
+  if (!places.includes(null)) return places
   const known = new Set(places)
   const free = new Map<string, number | null>()
   after.forEach((row, now) => {

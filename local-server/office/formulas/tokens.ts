@@ -24,17 +24,24 @@ export function tokensOf(formula: string): readonly string[] | null {
 /** Up to the first arrow that stands in none of its texts. */
 const BEFORE_ARROW = /^(?:"[^"]*"|[^"→])*/
 
+/** Programs put brackets that are missing at the end, but a file without them is damaged to them. */
+function closed(formula: string): string {
+  const signs = formula.replaceAll(/"[^"]*"|'[^']*'/g, '')
+  const open = signs.split('(').length - signs.split(')').length
+  return formula + ')'.repeat(Math.max(0, open))
+}
+
 /** Where a formula is read, what it comes to stands behind an arrow. Nobody has to write that. */
 export function partsOfFormula(cell: string): { readonly formula: string; readonly shown: string } {
   const formula = cell.slice(1)
   const [start = ''] = BEFORE_ARROW.exec(formula) ?? []
   return formula.charAt(start.length) === '→'
-    ? { formula: start.trim(), shown: formula.slice(start.length + 1).trim() }
-    : { formula: formula.trim(), shown: '' }
+    ? { formula: closed(start.trim()), shown: formula.slice(start.length + 1).trim() }
+    : { formula: closed(formula.trim()), shown: '' }
 }
 
 /** "=== Costs ===" and "=> by Anna" are texts: no spreadsheet program could read them, and some refuse the file. */
-const NO_FORMULA = /^(?:$|[=><*/])|[-+*/^&=<>]$/
+const NO_FORMULA = /^(?:$|[=><*/])|[-+*/^&=<>]\)*$/
 
 export const isFormula = (cell: unknown): cell is string =>
   typeof cell === 'string' && cell.startsWith('=') && !NO_FORMULA.test(partsOfFormula(cell).formula)
