@@ -105,3 +105,16 @@ test('hidden files are read once the person has named them', async () => {
   expect(await read('.ssh/id_ed25519', 'Then look through “.ssh”.')).toBe('This is .ssh/id_ed25519')
   expect(await does(calls('list_files', { folder: 'firm' }))).toContain('firm/.ssh/config')
 })
+
+test('a file with a name from a Mac is found as people type it', async () => {
+  const { does, made } = await startWithFolder({ ['Büro/Müller.md'.normalize('NFD')]: 'Rent 700' })
+  expect(await does(calls('list_files', { words: 'müller' }))).toContain('firm/')
+  for (const [old, next] of [
+    ['Rent', 'Our rent'],
+    ['700', '999'],
+  ] as const) {
+    await does(change('firm/Büro/Müller.md', old, next))
+  }
+  expect(await made()).toEqual({ 'Müller.md': 'Our rent 999' })
+  expect(await does(calls('read_file', { file: 'Müller.md' }))).toContain('Our rent 999')
+})
