@@ -131,8 +131,8 @@ export function plainFileName(given: string, platform: NodeJS.Platform = process
 /** notes.md, notes-2.md, notes-3.md, ... */
 function numbered(name: string, number: number) {
   if (number === 1) return name
-  const ending = extname(name)
-  return `${name.slice(0, name.length - ending.length)}-${number}${ending}`
+  const stem = basename(name, extname(name)).replace(/(?<=.)\.(?:cdoc|tar)$/, '')
+  return `${stem}-${number}${name.slice(stem.length)}`
 }
 
 /** The name, with a number where others have it already. */

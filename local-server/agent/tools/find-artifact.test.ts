@@ -42,7 +42,9 @@ test('what is compared works on copies, and keeps all changes of them', async ()
   const { id: project } = await json('POST', '/projects/', { name: 'Home' })
   const table = { title: 'Budget', filename: 'budget.md', content: 'Rent 700\n\nFood 300\n' }
   await does(calls('create_file', table), 'task-1', project)
-  await does(calls('create_doc', { title: 'Plan', markdown: 'Bake rye' }), 'task-1', project)
+  for (const task of ['task-1', 'task-2']) {
+    await does(calls('create_doc', { title: 'Plan', markdown: 'Bake rye' }), task, project)
+  }
   const originals = await madeIn(project)
   const models = [{ model: 'first-model' }, { model: 'second-model' }]
   const { sides } = await json('POST', '/comparisons/', {
@@ -52,20 +54,19 @@ test('what is compared works on copies, and keeps all changes of them', async ()
   })
   for (const { conversationId: side } of recordsOf(sides)) {
     const listed = await does(calls('list_files', {}), side)
-    const [file = '', doc = ''] = ['budget.md', 'cdoc.json'].map((end) =>
-      listed
-        .split('- ')
-        .find((line) => line.trim().endsWith(end))
-        ?.trim(),
-    )
+    const [file = ''] = /artifacts\/.*budget\.md/.exec(listed) ?? []
+    const docs = listed.match(/artifacts\/.*\.cdoc\.json/g) ?? []
+    expect(docs).toHaveLength(2)
     await does(change('budget.md', '700', '999'), side)
     await does(change(file, '300', '444'), side)
     expect(await does(calls('read_file', { file }), side)).toContain('Rent 999\n\nFood 444')
-    for (const markdown of ['Bake wheat', 'Bake spelt']) {
-      await does(calls('change_doc', { doc, changes: [{ action: 'insert', markdown }] }), side)
+    for (const doc of docs) {
+      for (const markdown of ['Bake wheat', 'Bake spelt']) {
+        await does(calls('change_doc', { doc, changes: [{ action: 'insert', markdown }] }), side)
+      }
+      const read = await does(calls('read_doc', { doc }), side)
+      expect(read.match(/Bake \w+/g)).toEqual(['Bake rye', 'Bake wheat', 'Bake spelt'])
     }
-    const read = await does(calls('read_doc', { doc }), side)
-    expect(read.match(/Bake \w+/g)).toEqual(['Bake rye', 'Bake wheat', 'Bake spelt'])
   }
   expect(await madeIn(project)).toEqual(originals)
 })
