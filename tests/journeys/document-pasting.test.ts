@@ -40,6 +40,26 @@ describe('pasting', () => {
     await expectSaved(...lines)
   })
 
+  test('names and paths keep their signs, and a copied answer its marks', async () => {
+    await open('')
+    await locator('.doc-empty-area').click()
+    await paste(
+      '',
+      String.raw`It costs \$20, _so_ wait.
+
+- src/__init__.py
+- C:\Users\me\.ssh`,
+    )
+    await expectSaved(
+      'paragraph It costs $20, *so* wait.',
+      String.raw`bullet src/\_\_init\_\_.py`,
+      String.raw`bullet C:\\Users\\me\\.ssh`,
+    )
+    expect(await evaluate("document.querySelector('.doc-page').innerText")).toContain(
+      String.raw`C:\Users\me\.ssh`,
+    )
+  })
+
   test('one writes on behind what was pasted', async () => {
     await open('')
     await locator('.doc-empty-area').click()
