@@ -21,6 +21,10 @@ export interface AimedAt {
   readonly role: string
   readonly name: string
   readonly value?: string
+  /** What a dialog says around an "OK" or "Continue", which doesn't tell what it does. */
+  readonly question?: string
+  /** It opens or closes something in the page, such as a menu. */
+  readonly only_shows?: true
   /** Another page, in which nobody can tell what a press does. */
   readonly is_frame?: true
   /** A list that sends its form as soon as somebody chooses. */

@@ -36,7 +36,10 @@ export async function approveStep(
     return 'The person did not approve this step, so nothing was done. Don’t try it another way: say what is left to decide.'
   // People take their time, and numbers begin anew with each page.
   const now = await browser.aim(step)
-  return now.url === url && now.on?.role === on?.role && now.on?.name === on?.name
+  return now.url === url &&
+    now.on?.role === on?.role &&
+    now.on?.name === on?.name &&
+    now.on?.question === on?.question
     ? null
     : 'The page changed while the person decided, so the step was not taken. Read the page again.'
 }
@@ -45,9 +48,11 @@ const CAN_COMMIT: readonly string[] = ['click', 'press', 'type', 'drag', 'select
 
 function placeOf(on: AimedAt | null): string {
   if (!on) return 'the page'
-  const { role, name, is_frame: isFrame = false } = on
+  const { role, name, question, is_frame: isFrame = false } = on
   if (name === '') return role === 'clickable' ? 'something without a name' : `a nameless ${role}`
-  return isFrame ? `something within ${JSON.stringify(name)}` : JSON.stringify(name)
+  const said = JSON.stringify(name)
+  if (isFrame) return `something within ${said}`
+  return question === undefined ? said : `${said}, where the page says ${JSON.stringify(question)}`
 }
 
 function wordsFor(step: JsonRecord, on: AimedAt | null): string {

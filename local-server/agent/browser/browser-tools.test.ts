@@ -173,12 +173,51 @@ test.each<[JsonRecord, string, string, boolean]>([
   [{ action: 'type', text: 'a secret '.repeat(80), submit: true }, 'searchbox', 'Search', true],
   [{ action: 'type', text: 'two\nlines' }, 'textbox', 'Search', true],
   [{ action: 'click' }, 'clickable', '', true],
-  [{ action: 'click', element: 1 }, 'clickable', '', false],
+  [{ action: 'click' }, 'button', '', true],
+  [{ action: 'click' }, 'link', 'Order history', false],
+  [{ action: 'click' }, 'menuitem', 'Revoke access', true],
+  [{ action: 'click' }, 'menuitem', 'Columns', false],
   [{ action: 'click' }, 'text', 'Pay now', true],
   [{ action: 'click' }, 'text', 'Whoever wants to order finds out here', false],
 ])('%j on the %s “%s” needs approval: %s', (step, role, name, needed) =>
   expect(mayCommit(step, { role, name })).toBe(needed),
 )
+
+/** Of real pages, in all languages of the app. */
+const COMMIT_NOBODY = `
+  Apply filters, Sort order, Accept all cookies, See all 128 reviews, Next month, Monday 4 January 2027, 10:30 AM, XL, ×,
+  Close menu, Continue, Mehr anzeigen, Nach Preis sortieren, Alle Cookies ablehnen, Mo. 4. Jan., Zum Warenkorb,
+  Ordenar por precio, Borrar filtros, Ver más, Trier par prix, Voir le panier, Mois suivant, Ordina per prezzo, Chiudi,
+  Vai al carrello, Limpar filtros, Próxima página, Saiba mais, 並べ替え, 詳細を見る, 1月4日(月), 필터 적용, 자세히 보기,
+  다음 달, 按价格排序, 查看详情, 接受所有 Cookie`
+const COMMIT_SOMEBODY = `
+  Generate token, Make public, Sell, Revoke access, Empty trash, Sign document, Refund, Close account, Open dispute,
+  Back up now, Continue with Google, Review and pay, Edit and publish, Go to checkout, Switch to Pro, Comment, Show publicly,
+  🗑, $5, Alle löschen, Zum Warenkorb hinzufügen, Zum Newsletter anmelden, Ansehen und bezahlen, Konto schließen,
+  Volver a comprar, Ordenar ahora, Siguiente: pagar, Retourner l’article, Tout envoyer, Ordina ora, Chiudi conto, Curtir,
+  すべて削除, 情報を更新, 保存して閉じる, 無料で試してみる, 전체 동의, 휴지통으로 이동, 무료로 써보기, 发布, 全部清空, 查看并支付`
+
+test.each([
+  ['commits nobody', COMMIT_NOBODY, false],
+  ['may commit somebody', COMMIT_SOMEBODY, true],
+])('a button that %s is known', (_, names, needed) => {
+  const isAsked = (name: string) => mayCommit({ action: 'click' }, { role: 'button', name })
+  const all = names.split(',').map((name) => name.trim())
+  expect(all.filter((name) => isAsked(name) !== needed)).toEqual([])
+})
+
+test('what only opens something is pressed unasked, and a yes is judged by its question', () => {
+  const press = { action: 'click' }
+  const asks = (name: string, question: string) =>
+    mayCommit(press, { role: 'button', name, question })
+  expect(mayCommit(press, { role: 'button', name: 'Share', only_shows: true })).toBe(false)
+  expect(asks('OK', 'Your changes are here. OK')).toBe(false)
+  expect(asks('OK', 'Give Anna the keys? Cancel OK')).toBe(true)
+  expect(asks('Accept', 'Anna invites you. Accept')).toBe(true)
+  expect(asks('Accept', 'We use cookies. Accept')).toBe(false)
+  expect(asks('Accept', 'Our terms and cookies. Accept')).toBe(true)
+  expect(asks('Continue', 'Where to? Continue')).toBe(false)
+})
 
 test('what another page does with a press is for the person to decide', () => {
   const frame = { role: 'clickable', name: 'PayPal', is_frame: true } as const

@@ -1,4 +1,4 @@
-import { attributeOf, bodyOf, clean, elementsIn } from './dom.js'
+import { attributeOf, bodyOf, boxOf, clean, elementsIn } from './dom.js'
 import { labelledControlOf, matches, shadowOf } from './dom.js'
 import { describe, roleOf } from './elements.js'
 import { focused, outwards } from './focus.js'
@@ -34,18 +34,19 @@ function asAim(document, world, element, role = roleOf(element) ?? 'clickable') 
   const isAssent = name.length <= LONGEST_BUTTON && ASSENTS.test(name)
   const question = isAssent ? questionAround(world, element) : ''
   return {
-    // With its question a link would pass for one to a text.
-    role: question && /^(?:link|text)$/.test(role) ? 'button' : role,
-    name: question ? `${name}: ${question}` : name,
+    role,
+    name,
     ...(value === undefined ? {} : { value }),
+    ...(question === '' ? {} : { question }),
+    ...(onlyShows(element, name) ? { only_shows: /** @type {const} */ (true) } : {}),
     ...(isFrame(element) ? { is_frame: /** @type {const} */ (true) } : {}),
     ...(sendsForm(element) ? { sends_form: /** @type {const} */ (true) } : {}),
   }
 }
 
-/** Such a button leaves it to its dialog to say what it does. */
+/** Such a button leaves it to what stands around it to say what it does. */
 const ASSENTS =
-  /^(?:ok(?:ay)?|yes|ja|sí|si|sim|oui|sì|continue|proceed|weiter|fortfahren|continuar|continuer|continua|はい|続行|네|예|계속|是的?|好的?|继续)(?!\p{L})/iu
+  /^(?:ok(?:ay)?|yes|ja|sí|si|sim|oui|sì|continue|proceed|weiter|fortfahren|continuar|continuer|continua|はい|続行|네|예|계속|是的?|好的?|继续|accept|i accept|agree|i agree|akzeptieren|zustimmen|aceptar|aceitar|accepter|accett[ao]|同意する|동의|수락|同意|接受)(?!\p{L})/iu
 const DIALOGS = 'dialog, [role=dialog], [role=alertdialog]'
 const LONGEST_QUESTION = 300
 
@@ -58,6 +59,21 @@ function questionAround(world, element) {
     if (/[?？]/.test(words) || matches(node, DIALOGS)) return words
   }
   return ''
+}
+
+const OPENS =
+  'summary, [aria-expanded=true], [aria-expanded=false], [aria-haspopup]:not([aria-haspopup=false]), input[type=file]'
+/** How far from a dialog's corner the icon lies that closes it, in pixels. */
+const CORNER = 48
+
+/** Whether pressing it only opens or closes something in the page. @param {Element} element @param {string} name */
+function onlyShows(element, name) {
+  if (matches(element, OPENS)) return true
+  const dialog = name === '' && Element.prototype.closest.call(element, DIALOGS)
+  if (!dialog) return false
+  const [icon, around] = [boxOf(element), boxOf(dialog)]
+  const [x, y] = [icon.x + icon.width / 2, icon.y + icon.height / 2]
+  return y - around.top < CORNER && Math.min(x - around.left, around.right - x) < CORNER
 }
 
 /** @param {Document} document @param {PageWorld} world @param {Element} top */

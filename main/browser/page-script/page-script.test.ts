@@ -209,11 +209,23 @@ test('tells what a button agrees to that says no more than OK', async () => {
     '<div><p>Delete the task?</p><button>Cancel</button> <span><button>Yes</button></span></div>' +
     '<div role="dialog"><p>This erases all.</p><a href="#">Okay</a></div>'`)
   const aim = async (name: string) => (await ask({ kind: 'aim', id: await idOf(name) })).on
-  const aimAt = async (name: string) => (await aim(name))?.name
-  expect(await aimAt('OK')).toBe('OK')
-  expect(await aimAt('Cancel')).toBe('Cancel')
-  expect(await aimAt('Yes')).toBe('Yes: Delete the task? Cancel Yes')
-  expect(await aim('Okay')).toEqual({ role: 'button', name: 'Okay: This erases all. Okay' })
+  expect(await aim('OK')).toEqual({ role: 'button', name: 'OK' })
+  expect(await aim('Cancel')).toEqual({ role: 'button', name: 'Cancel' })
+  expect(await aim('Yes')).toMatchObject({ question: 'Delete the task? Cancel Yes' })
+  expect(await aim('Okay')).toMatchObject({ role: 'link', question: 'This erases all. Okay' })
+})
+
+test('tells buttons that only open or close something', async () => {
+  await page.window.main.load('http://app.localhost/bare')
+  const icon = '<button style="width:32px;height:32px;padding:0"><svg/></button>'
+  await inPage(`document.body.innerHTML = '<button aria-expanded="false">Share</button>' +
+    '<details><summary>More</summary></details><button aria-haspopup="false">Sell</button>${icon}' +
+    '<div role="dialog" style="position:fixed;inset:200px;display:flex;justify-content:end">${icon}${icon}</div>'`)
+  const { elements } = await read()
+  const shows = await Promise.all(
+    elements.map(async ({ id }) => (await ask({ kind: 'aim', id })).on?.only_shows ?? false),
+  )
+  expect(shows).toEqual([true, true, false, false, false, true])
 })
 
 test('reads what components draw as it stands in the page', async () => {
