@@ -2,13 +2,12 @@
 import { readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { build } from './build.mjs'
-import { ensureBrowser, ensurePackages, root } from './setup.mjs'
+import { ensureBrowser, root } from './setup.mjs'
 
-ensurePackages()
 process.env.BRISEL_BROWSER = ensureBrowser()
 // Pages that benchmarks build are built as they are shipped.
 process.env.NODE_ENV = 'production'
-build()
+await build()
 
 const { runnerImport } = await import('vite')
 const folder = join(root, 'tests/benchmarks')

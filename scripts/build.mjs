@@ -1,8 +1,9 @@
 // Builds what is older than its sources. `--force` builds everything.
-import { existsSync, mkdirSync, readdirSync, statSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, statSync, utimesSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
-import { ensurePackages, root, run } from './setup.mjs'
+import { ensurePackages, giveUp, root, run, vite } from './setup.mjs'
+import { inTurn } from './turn.mjs'
 
 const targets = [
   {
@@ -46,31 +47,48 @@ function newest(path) {
   )
 }
 
-/** @param {{ force?: boolean, web?: boolean }} [options] `web` also builds the hosted page */
-export function build({ force = false, web = false } = {}) {
-  for (const target of targets) {
-    if (target.name === 'web' && !web) continue
-    const stamp = join(root, 'dist', `${target.name}.built`)
+function isStale({ name, sources }) {
+  const changedAt = Math.max(...sources.map((source) => newest(join(root, source))))
+  const stamp = stampOf(name)
+  return !existsSync(stamp) || statSync(stamp).mtimeMs < changedAt
+}
+
+const stampOf = (name) => join(root, 'dist', `${name}.built`)
+
+/**
+ * Installs the packages first where they are missing.
+ * @param {{ force?: boolean, web?: boolean }} [options] `web` also builds the hosted page
+ */
+export const build = (options) => inTurn(() => buildStale(options))
+
+function buildStale({ force = false, web = false } = {}) {
+  const wanted = targets.filter((target) => target.name !== 'web' || web)
+  const stale = wanted.filter((target) => force || isStale(target))
+  ensurePackages({ toBuild: stale.length > 0 })
+  for (const { name, config } of stale) {
     const startedAt = new Date()
-    const changedAt = Math.max(...target.sources.map((source) => newest(join(root, source))))
-    if (!force && existsSync(stamp) && statSync(stamp).mtimeMs >= changedAt) continue
-    const vite = join(root, 'node_modules/vite/bin/vite.js')
-    if (
-      !run(process.execPath, [vite, 'build', '--config', target.config, '--logLevel', 'warn'], {
+    const isBuilt = run(
+      process.execPath,
+      [vite, 'build', '--config', config, '--logLevel', 'warn'],
+      {
         shell: false,
-        // The web page's settings are modules that the page reads too, which have no endings.
-        env: { ...process.env, VITE_CONFIG_NATIVE_IGNORE_WARNING: 'true' },
-      })
-    ) {
-      console.error(`The ${target.name} could not be built.`)
-      process.exit(1)
-    }
+        env: {
+          ...process.env,
+          // People's own may say "development".
+          NODE_ENV: 'production',
+          // The web page's settings are modules that the page reads too, which have no endings.
+          VITE_CONFIG_NATIVE_IGNORE_WARNING: 'true',
+        },
+      },
+    )
+    if (!isBuilt) giveUp(`The ${name} could not be built.`)
     mkdirSync(join(root, 'dist'), { recursive: true })
-    writeFileSync(stamp, `${startedAt.toISOString()}\n`)
+    writeFileSync(stampOf(name), '')
+    // What has changed since then is built next time.
+    utimesSync(stampOf(name), startedAt, startedAt)
   }
 }
 
 if (import.meta.url === pathToFileURL(process.argv[1] ?? '').href) {
-  ensurePackages()
-  build({ force: process.argv.includes('--force'), web: true })
+  await build({ force: process.argv.includes('--force'), web: true })
 }

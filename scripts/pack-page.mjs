@@ -45,8 +45,8 @@ if (!existsSync(values.key)) {
 }
 const key = createPrivateKey(readFileSync(values.key))
 
-ensurePackages()
-if (!values.page) build()
+if (values.page) ensurePackages()
+else await build()
 const { runnerImport } = await import('vite')
 const load = async (file) =>
   (await runnerImport(join(root, file), { configFile: false, root, logLevel: 'error' })).module

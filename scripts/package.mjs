@@ -18,7 +18,7 @@ import { dirname, join, relative } from 'node:path'
 import { parseArgs } from 'node:util'
 import { gzipSync } from 'node:zlib'
 import { build } from './build.mjs'
-import { ensurePackages, root } from './setup.mjs'
+import { root } from './setup.mjs'
 
 const NAME = 'verdile-brisel'
 const ARCHITECTURES = { x64: 'amd64', arm64: 'arm64' }
@@ -54,10 +54,9 @@ if (process.platform !== 'linux' || !architecture) {
   console.error('Packages are made on Debian or Ubuntu, for the kind of machine that makes them.')
   process.exit(1)
 }
-ensurePackages()
+await build()
 // It may only just have been installed.
 const { loadConfigFromFile, runnerImport } = await import('vite')
-build()
 const { BUILD_APP_VERSION: version, BUILD_HOSTED_DOMAIN: domain } = await load(
   'shared/build-channel.gen.ts',
 )

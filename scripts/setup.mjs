@@ -1,11 +1,12 @@
 // What both commands need before they can begin: the packages and a browser. Plain Node, no packages.
 import { spawnSync } from 'node:child_process'
-import { existsSync, readFileSync, statSync } from 'node:fs'
+import { existsSync, rmSync, statfsSync, statSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import { fileURLToPath } from 'node:url'
-import { findBrowser } from '../shell/browser/find-browser.mjs'
+import { distribution, findBrowser } from '../shell/browser/find-browser.mjs'
 
 export const root = resolve(fileURLToPath(import.meta.url), '../..')
+export const vite = join(root, 'node_modules/vite/bin/vite.js')
 const onWindows = process.platform === 'win32'
 
 /** Runs a program to its end and answers whether it succeeded. */
@@ -19,21 +20,47 @@ export function run(command, args, options = {}) {
   return done.status === 0
 }
 
-/** Installs the packages of the lock file unless they stand there already. */
-export function ensurePackages() {
-  const installed = join(root, 'node_modules/.package-lock.json')
-  const wanted = join(root, 'package-lock.json')
-  if (existsSync(installed) && statSync(installed).mtimeMs >= statSync(wanted).mtimeMs) return
-  console.log('Installing packages…')
-  if (!run('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error'])) {
-    console.error('The packages could not be installed. Look at the lines above, then try again.')
-    process.exit(1)
-  }
+/** npm's own list of what it has installed. It also writes one when it has left some out. */
+const installed = join(root, 'node_modules/.package-lock.json')
+
+/** A built app takes as much. */
+const ROOM_BYTES = 32 * 1024 * 1024
+
+function isDiskFull() {
+  const { bavail, bsize } = statfsSync(root)
+  return bavail * bsize < ROOM_BYTES
 }
 
-function isDebianRoot() {
-  if (process.getuid?.() !== 0 || !existsSync('/etc/os-release')) return false
-  return /^ID(_LIKE)?=.*(debian|ubuntu)/m.test(readFileSync('/etc/os-release', 'utf8'))
+/**
+ * Installs the packages of the lock file unless they stand there already. That begins by removing those that are
+ * there, so it is done only where it has to be.
+ */
+export function ensurePackages({ toBuild = true } = {}) {
+  const wanted = join(root, 'package-lock.json')
+  const isThere = existsSync(installed) && statSync(installed).mtimeMs >= statSync(wanted).mtimeMs
+  if (isThere && (!toBuild || canBuild())) return
+  console.log('Installing packages. This needs the network…')
+  const quiet = ['--no-audit', '--no-fund', '--loglevel=error']
+  // On a full disk it may cut files off and not notice.
+  if (!run('npm', ['ci', '--include=dev', ...quiet]) || isDiskFull()) {
+    rmSync(installed, { force: true })
+    giveUp('The packages could not be installed.')
+  }
+  if (!canBuild({ tells: true }))
+    giveUp('The packages were installed, but the app can’t be built with them.')
+}
+
+/** Where packages were left out, for an older Node or in an odd environment, the build tool does not start. */
+function canBuild({ tells = false } = {}) {
+  const stdio = ['ignore', 'ignore', tells ? 'inherit' : 'ignore']
+  return run(process.execPath, [vite, '--version'], { shell: false, stdio })
+}
+
+/** Ends with what could not be done, under the lines of whatever tried. */
+export function giveUp(problem) {
+  const why = isDiskFull() ? 'The disk is full: make room for 1 GB' : 'Look at the lines above'
+  console.error(`${problem} ${why}, then try again.`)
+  process.exit(1)
 }
 
 /** The path of a browser, installed first where that is possible without asking. */
@@ -41,7 +68,8 @@ export function ensureBrowser() {
   try {
     return findBrowser()
   } catch (missing) {
-    if (process.env.BRISEL_BROWSER || !isDebianRoot() || !installBrowser()) {
+    const isAllowed = process.getuid?.() === 0 && distribution().isDebian
+    if (process.env.BRISEL_BROWSER || !isAllowed || !installBrowser()) {
       console.error(missing.message)
       process.exit(1)
     }

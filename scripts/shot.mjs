@@ -3,7 +3,7 @@
 import { join, resolve } from 'node:path'
 import { parseArgs } from 'node:util'
 import { build } from './build.mjs'
-import { ensureBrowser, ensurePackages, root } from './setup.mjs'
+import { ensureBrowser, root } from './setup.mjs'
 
 const { values, positionals } = parseArgs({
   allowPositionals: true,
@@ -15,9 +15,8 @@ const { values, positionals } = parseArgs({
   },
 })
 
-ensurePackages()
 process.env.BRISEL_BROWSER = ensureBrowser()
-build()
+await build()
 
 const [width, height] = values.size.split('x').map(Number)
 const { runnerImport } = await import('vite')

@@ -5,7 +5,7 @@ import { homedir } from 'node:os'
 import { join, resolve } from 'node:path'
 import { parseArgs } from 'node:util'
 import { build } from './build.mjs'
-import { ensureBrowser, ensurePackages, root } from './setup.mjs'
+import { ensureBrowser, root } from './setup.mjs'
 import { prepareTrial, startHostedService } from './trial.mjs'
 
 const help = `npm start -- [--headless] [--screenshot FILE] [--home DIR]
@@ -77,9 +77,8 @@ if (options.help) {
   process.exit(0)
 }
 
-ensurePackages()
 const browser = ensureBrowser()
-build()
+await build()
 
 const headless = options.headless || !hasDisplay()
 if (headless && !options.headless)

@@ -5,9 +5,10 @@ import { tmpdir } from 'node:os'
 import { join, relative } from 'node:path'
 import { stripVTControlCharacters } from 'node:util'
 import { ensureBrowser, ensurePackages, root } from './setup.mjs'
+import { inTurn } from './turn.mjs'
 
-ensurePackages()
 process.env.BRISEL_BROWSER = ensureBrowser()
+await inTurn(ensurePackages)
 
 const bin = (name) => join(root, 'node_modules', name)
 /** What these found out stays for the next run, beside what is committed. */
@@ -86,7 +87,12 @@ function tests(args) {
       [bin('vitest/vitest.mjs'), 'run', ...reporters, ...args],
       {
         cwd: root,
-        env: { ...process.env, TMPDIR: folder, BRISEL_TEST_NOTES: notes(`tests/${args.join()}`) },
+        env: {
+          ...process.env,
+          NODE_ENV: 'test',
+          TMPDIR: folder,
+          BRISEL_TEST_NOTES: notes(`tests/${args.join()}`),
+        },
         stdio: isWatched ? 'inherit' : ['ignore', 'ignore', 'pipe'],
       },
     )

@@ -1,0 +1,49 @@
+// Two starts at once would install packages and build in one folder. The second waits until the first has done it.
+import { createHash } from 'node:crypto'
+import { once } from 'node:events'
+import { rmSync } from 'node:fs'
+import { connect, createServer } from 'node:net'
+import { tmpdir, userInfo } from 'node:os'
+import { join } from 'node:path'
+import { root } from './setup.mjs'
+
+/** Whoever listens there has its turn. That ends with its process, however that ends. */
+const place = () => {
+  const whose = createHash('sha256').update(`${userInfo().username} ${root}`).digest('hex')
+  const name = `brisel-${whose.slice(0, 16)}`
+  return process.platform === 'win32' ? `\\\\.\\pipe\\${name}` : join(tmpdir(), name)
+}
+
+/**
+ * Does what holds the process up until it is done, with nobody else at it.
+ * @param {() => void} work
+ */
+export async function inTurn(work) {
+  const turn = createServer()
+  while (!(await isOurs(turn))) await othersEnd()
+  work()
+  turn.close()
+}
+
+async function isOurs(turn) {
+  try {
+    await once(turn.listen(place()), 'listening')
+    return true
+  } catch (error) {
+    // Where there can be no such thing, two starts at once are on their own.
+    return error.code !== 'EADDRINUSE'
+  }
+}
+
+async function othersEnd() {
+  const other = connect(place())
+  try {
+    await once(other, 'connect')
+  } catch {
+    // It has just ended, or was killed and has left this behind.
+    rmSync(place(), { force: true })
+    return
+  }
+  console.log('Another start is still installing packages or building. This one waits for it…')
+  await once(other, 'close').catch(() => {})
+}
