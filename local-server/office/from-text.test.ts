@@ -291,3 +291,14 @@ test('what no program could read as a formula is a text, and a share in percent 
     '[Sheet Sheet 1]\nPosten,Preis,Anteil\n=== Essen ===\n=> bei Anna,1.50 €,=B3/B4 → 100.0%\n=SUMME(B3),=SUM(B3:B3) → 150%,',
   )
 })
+
+test.each([
+  ['März', '30 €', 'D'],
+  ['Notiz', 'teuer', 'C'],
+  ['Tag', '03.03.2027', 'C'],
+])('the sum of a row takes in another month, and nothing else: %s', (name, value, last) => {
+  const before = 'Posten,Januar,Februar,Summe\nMiete,10 €,20 €,=SUM(B2:C2)'
+  const after = before.replace('Februar', `Februar,${name}`).replace('20 €', `20 €,${value}`)
+  const file = contentFor('a.xlsx', after, before)
+  expect(file.ok && readPackage(Buffer.from(file.content))).toContain(`=SUM(B2:${last}2) →`)
+})

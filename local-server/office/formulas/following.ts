@@ -93,7 +93,7 @@ export function withFollowingFormulas(
       own.before.rows[old]?.forEach((cell, oldColumn) => {
         const column = own.columns.places[oldColumn] ?? -1
         if (!cells || !cell.startsWith('=') || cells[column] !== cell) return
-        cells[column] = `=${following(cell.slice(1), { own, old, moves })}`
+        cells[column] = `=${following(cell.slice(1), { own, old, oldColumn, moves })}`
       })
     })
     return { ...sheet, rows }
@@ -102,12 +102,13 @@ export function withFollowingFormulas(
 
 /** Where the cells of a chart, a filter or a name are now. They take in new entries, as sums do. */
 export const placesAfter = (cells: string, own: Move, moves: readonly Move[]): string =>
-  following(cells, { own, old: -1, moves })
+  following(cells, { own, old: -1, oldColumn: -1, moves })
 
 interface Place {
   readonly own: Move
-  /** The row in which the formula stood. */
+  /** The row and column in which the formula stood. */
   readonly old: number
+  readonly oldColumn: number
   readonly moves: readonly Move[]
 }
 
@@ -210,13 +211,41 @@ function rowsAfter(rows: string, target: Move): string {
 
 function rangeAfter(first: string, last: string, target: Move, place: Place): string {
   const rows = sorted(rowOf(first), rowOf(last))
-  const across = endsAfter(target.columns, sorted(columnIn(first), columnIn(last)), (at) =>
-    newColumn(target, at),
-  )
+  const columns = sorted(columnIn(first), columnIn(last))
+  const across = endsAfter(target.columns, columns, (at) => newColumn(target, at))
   const down = endsAfter(target.rows, rows, (at) => newRow(target, at))
   if (!across || !down) return GONE
   const end = down[1] + (endsBlock(...rows, target, place) ? addedBelow(down[1], target) : 0)
-  return `${inPlace(first, across[0], down[0])}:${inPlace(last, across[1], end)}`
+  const right = across[1] + addedBeside(across[1], columns, target, place)
+  return `${inPlace(first, across[0], down[0])}:${inPlace(last, right, end)}`
+}
+
+const DAY = /^(?:\d{4}-\d\d-\d\d|\d\d?\.\d\d?\.\d{4})/
+
+/** What the figures of a column are, such as euros. */
+function unitIn({ rows }: WrittenSheet, column: number): string | undefined {
+  const figure = rows.findLast((row) => /^[^\p{L}=]{0,3}\d/u.test(row[column] ?? ''))?.[column]
+  return figure && DAY.test(figure) ? 'day' : figure?.replaceAll(/[\d.,'’\s+−-]/g, '')
+}
+
+/** How many new columns a sum takes in that stands right behind its entries: another month, but no note or date. */
+function addedBeside(
+  right: number,
+  [first, last]: Ends,
+  target: Move,
+  { own, oldColumn }: Place,
+): number {
+  if (own !== target || first === last || oldColumn !== last + 1) return 0
+  const [sum, unit] = [newColumn(target, oldColumn) ?? 0, unitIn(target.after, right)]
+  let column = right + 1
+  while (
+    column < sum &&
+    unit !== undefined &&
+    !target.columns.places.includes(column) &&
+    unitIn(target.after, column) === unit
+  )
+    column += 1
+  return column - right - 1
 }
 
 const isEmpty = (row: readonly string[] | undefined) => !row?.some((cell) => cell !== '')
