@@ -82,7 +82,7 @@ export const calls = (name: string, args: object) => [
 ]
 
 /** The forms in which small models write a call into their answer. */
-export function writtenCalls(name: string, args: JsonRecord) {
+export function writtenCalls(name: string, args: JsonRecord): Readonly<Record<string, string>> {
   const call = JSON.stringify({ name, arguments: args })
   const like = JSON.stringify({ type: 'function', name, parameters: args })
   const fields = Object.entries(args).map(
