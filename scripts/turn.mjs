@@ -3,13 +3,13 @@ import { createHash } from 'node:crypto'
 import { once } from 'node:events'
 import { rmSync } from 'node:fs'
 import { connect, createServer } from 'node:net'
-import { tmpdir, userInfo } from 'node:os'
+import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { root } from './setup.mjs'
 
 /** Whoever listens there has its turn. That ends with its process, however that ends. */
 const place = () => {
-  const whose = createHash('sha256').update(`${userInfo().username} ${root}`).digest('hex')
+  const whose = createHash('sha256').update(`${process.getuid?.()} ${root}`).digest('hex')
   const name = `brisel-${whose.slice(0, 16)}`
   return process.platform === 'win32' ? `\\\\.\\pipe\\${name}` : join(tmpdir(), name)
 }
@@ -39,9 +39,9 @@ async function othersEnd() {
   const other = connect(place())
   try {
     await once(other, 'connect')
-  } catch {
-    // It has just ended, or was killed and has left this behind.
-    rmSync(place(), { force: true })
+  } catch (error) {
+    // Whoever was killed has left it behind. Otherwise it has just ended.
+    if (error.code === 'ECONNREFUSED') rmSync(place(), { force: true })
     return
   }
   console.log('Another start is still installing packages or building. This one waits for it…')

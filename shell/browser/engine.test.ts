@@ -1,11 +1,9 @@
 import { mkdtempSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { openTestWindow, type TestWindowOptions } from '../test-window'
 import { findBrowser } from './find-browser.mjs'
-
-afterEach(() => void vi.unstubAllEnvs())
 
 const page: TestWindowOptions = {
   pages: { '/': '<a download="週報.txt" href="data:text/plain,Umsatz">Save</a>' },
