@@ -30,11 +30,21 @@ interface Way {
   readonly weight: number
   /** How many others are as likely. */
   readonly others: number
-  readonly values: readonly string[]
+  /** The first value, and the way that goes on behind it. */
+  readonly value: string
+  readonly next: Way | null
+}
+
+const END: Way = { weight: 0, others: 0, value: '', next: null }
+
+function valuesIn(way: Way): readonly string[] {
+  const values: string[] = []
+  for (let at = way; at.next; at = at.next) values.push(at.value)
+  return values
 }
 
 const MOST_PARTS = 5
-const MOST_VALUES = 200
+const MOST_VALUES = 60
 
 const isQuoted = (value: string) => value.startsWith('"')
 const unquoted = (value: string) =>
@@ -53,7 +63,7 @@ function bestWay(values: readonly string[], width: number, weigh: Weigh): Way | 
     return weight === null ? null : { value: `"${joined.replaceAll('"', '""')}"`, weight }
   }
   const wayFrom = (at: number, left: number): Way | null => {
-    if (left === 0) return at === values.length ? { weight: 0, others: 0, values: [] } : null
+    if (left === 0) return at === values.length ? END : null
     const id = `${at} ${left}`
     const before = known.get(id)
     if (before !== undefined) return before
@@ -65,7 +75,7 @@ function bestWay(values: readonly string[], width: number, weigh: Weigh): Way | 
       if (!rest) continue
       const weight = joined.weight + rest.weight
       if (!best || weight > best.weight) {
-        best = { weight, others: rest.others, values: [joined.value, ...rest.values] }
+        best = { weight, others: rest.others, value: joined.value, next: rest }
       } else if (weight === best.weight) best = { ...best, others: best.others + rest.others + 1 }
     }
     known.set(id, best)
@@ -91,10 +101,11 @@ function valuesMeant(
     .filter((way) => way !== null)
     .toSorted((a, b) => b.weight - a.weight)
   if (!best) return 'in no way'
-  const isOther = other?.weight === best.weight && String(other.values) !== String(best.values)
+  const isOther =
+    other?.weight === best.weight && String(valuesIn(other)) !== String(valuesIn(best))
   if (best.others > 0 || isOther) return 'in several ways'
   // Beside "28,50" it would be little more than one.
-  return best === grouped ? best.values.map(withoutGroups) : best.values
+  return best === grouped ? valuesIn(best).map(withoutGroups) : valuesIn(best)
 }
 
 const withoutGroups = (value: string): string =>
@@ -157,6 +168,9 @@ export function withMendedRows(text: string, known = ''): MendedRows {
   return { text: sheets.join(''), unclear }
 }
 
+/** Of a table that is made otherwise, no further row is tried. */
+const MOST_UNCLEAR = 100
+
 function mendedRecords(
   records: readonly string[],
   known: ReadonlySet<string>,
@@ -165,6 +179,7 @@ function mendedRecords(
   let width = 0
   let isAfterGap = true
   let hasPhrases = false
+  let unclear = 0
   return records.map((record, at) => {
     const values = valuesOf(record)
     const filled = values.filter(isFilled).length
@@ -180,8 +195,10 @@ function mendedRecords(
       hasPhrases = !record.includes(', ')
     }
     if (values.length <= width || known.has(record)) return record
-    const meant = known.has(shapeOf(values)) ? 'in no way' : valuesMeant(values, width, hasPhrases)
+    const isTried = unclear < MOST_UNCLEAR && !known.has(shapeOf(values))
+    const meant = isTried ? valuesMeant(values, width, hasPhrases) : 'in no way'
     if (typeof meant === 'object') return meant.join(',')
+    unclear += 1
     // Many end each row with a comma.
     if (meant === 'in several ways' || values.slice(width).some(isFilled)) tellUnclear(record, at)
     return record
