@@ -3,7 +3,13 @@ import { chmod, mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises
 import { tmpdir } from 'node:os'
 import { delimiter, join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
-import { calls, says, startTestProvider } from '../../local-server/models/test-provider'
+import {
+  calls,
+  finish,
+  piece,
+  says,
+  startTestProvider,
+} from '../../local-server/models/test-provider'
 import { accessFaults } from './tools/accessibility'
 import { type JourneyApp, journey } from './tools/app'
 
@@ -38,12 +44,20 @@ async function plantFault(folder: string): Promise<void> {
   commitAs(folder, 'Count seats', 'seats.js', 'seats.test.js')
 }
 
+/** Two at once: their cards stand at the same place. */
+const BOTH = ['rm first.txt', 'rm second.txt'].map((command, index) => ({
+  index,
+  id: command,
+  function: { name: 'run', arguments: JSON.stringify({ command }) },
+}))
+
 /** What a model does that makes every mistake on its way. */
 const MISTAKES = [
   calls('bash', { command: 'ls' }),
   { status: 503, body: {} },
   calls('run', { command: 'rm seats.test.js' }),
   calls('ask', { question: 'How many seats has a ferry?', options: ['60', '80'] }),
+  [piece({ tool_calls: BOTH }), ...finish('tool_calls')],
   calls('run', { command: 'node --version' }),
   calls('run', { command: 'node --version' }),
   calls('edit', { path: 'seats.js', old: 'boats', new: 'ferries' }),
@@ -189,6 +203,12 @@ test(
       await app.click('Deny')
       await app.click('60')
       await app.click('Continue')
+      // Nobody has read the second one by then.
+      await app.see('rm first.txt')
+      await app.click('Allow once', 2)
+      const asked = `document.querySelector('.decision-detail')?.textContent`
+      await expect.poll(() => app.evaluate(asked)).toBe('rm second.txt')
+      await app.click('Allow once')
       await app.see('node --version')
       await app.click('Always allow')
       await app.see('> node --test')

@@ -8,6 +8,8 @@ import { prepareTrial } from '../../../scripts/trial.mjs'
 import { fillHome, addOwnModel } from './set-up-home'
 
 /** A busy machine makes the app slow, not wrong. */
+/** As people press twice. */
+const BETWEEN_PRESSES_MS = 150
 const SEEN_WITHIN_MS = 90_000
 const root = join(import.meta.dirname, '../../..')
 
@@ -32,8 +34,8 @@ export interface JourneyApp {
   /** Waits until a text or a selector can be seen. */
   see(what: string): Promise<void>
   notSee(what: string): Promise<void>
-  /** Presses what carries this name, text or selector, as a mouse does. */
-  click(what: string): Promise<void>
+  /** Presses what carries this name, text or selector, as a mouse does: once, or twice in a row. */
+  click(what: string, times?: number): Promise<void>
   /** Into the field that has the focus. Where another had it before, see to it that it has moved. */
   type(text: string): Promise<void>
   /** "Enter", "Tab", "Control+n". */
@@ -288,14 +290,17 @@ function hands(send: Send) {
       ),
     see,
     notSee: (what: string) => until(`for "${what}" to go`, `${find(what)} === null`),
-    async click(what: string) {
+    async click(what: string, times = 1) {
       // What went away from under the pointer is pressed again.
       for (let hasMissed = true; hasMissed;) {
         const point = await restingPlace(what)
-        const button = { ...point, button: 'left', clickCount: 1 }
         await send('Input.dispatchMouseEvent', { type: 'mouseMoved', ...point })
-        await send('Input.dispatchMouseEvent', { type: 'mousePressed', ...button })
-        await send('Input.dispatchMouseEvent', { type: 'mouseReleased', ...button })
+        for (let clickCount = 1; clickCount <= times; clickCount += 1) {
+          const button = { ...point, button: 'left', clickCount }
+          if (clickCount > 1) await wait(BETWEEN_PRESSES_MS)
+          await send('Input.dispatchMouseEvent', { type: 'mousePressed', ...button })
+          await send('Input.dispatchMouseEvent', { type: 'mouseReleased', ...button })
+        }
         hasMissed = await evaluate<boolean>('globalThis.hasMissed === true').catch(() => false)
       }
     },
