@@ -262,6 +262,7 @@ test.each([
   ['¥1,200', '¥50400'],
   ['$1,200.50', '$50421.00'],
   ['(1,200.50)', '-50421.00'],
+  ['(1,200)', '-50400'],
 ])('the amount %s needs no quotes', (amount, sum) => {
   const text = written('a.xlsx', `Posten,Zahl,Preis,Summe\nEssen,42,${amount},${TOTALS}`)
   expect(text).toContain(`=B2*C2 → ${sum}\nSaal`)

@@ -108,8 +108,11 @@ function valuesMeant(
   return best === grouped ? valuesIn(best).map(withoutGroups) : valuesIn(best)
 }
 
+/** Accounts have "(1,200)" for what is taken off. */
 const withoutGroups = (value: string): string =>
-  isQuoted(value) && GROUPED.test(unquoted(value)) ? value.replaceAll(',', '') : value
+  isQuoted(value) && GROUPED.test(unquoted(value))
+    ? value.replaceAll(',', '').replace(/^"\((.*)\)"$/, '"-$1"')
+    : value
 
 /** One row can go on over several lines, within quotes. */
 function recordsOf(text: string): readonly string[] {
