@@ -43,9 +43,9 @@ export function openEventLog(path: string, known: number): EventLog {
   const listeners = new Set<(event: CodingEvent) => void>()
   let whole = size
   let flushing: NodeJS.Timeout | null = null
-  // Where they cannot be read: whoever follows the task passes over numbers that they have heard.
-  const before = known === 0 ? 0 : known + FAR_ON
-  const last = () => events.at(-1)?.seq ?? before
+  // Whoever follows a task passes over the numbers that they know, also of events that can't be read any more.
+  const unread = known === 0 ? 0 : known + FAR_ON
+  const last = () => events.at(-1)?.seq ?? unread
 
   function cutTo(length: number) {
     if (existsSync(path)) truncateSync(path, length)
