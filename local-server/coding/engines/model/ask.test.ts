@@ -91,6 +91,7 @@ it('tells thoughts from the answer where their first mark is missing', async () 
   expect((await task.told('agent_message')).at(-1)?.item_id).not.toBe(
     (await task.told('agent_message'))[0]?.item_id,
   )
+  expect(await task.told('reasoning')).toEqual([])
   await task.say('Once more')
   await task.say('Goodbye')
   const said = (await task.told('agent_message')).map(({ text }) => text).join('')

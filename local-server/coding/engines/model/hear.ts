@@ -27,6 +27,8 @@ export async function hear(request: ModelRequest, turn: Turn, isPlan: boolean): 
   let text = ''
   let isCut = false
   let isLost = false
+  /** The thought that follows was taken for the answer. */
+  let isShown = false
   const usages: Usage[] = []
   for await (const part of answerTo(request)) {
     if (part.kind === 'text') {
@@ -40,8 +42,10 @@ export async function hear(request: ModelRequest, turn: Turn, isPlan: boolean): 
       // It stays in the timeline, as one of the steps before the answer.
       speech.end()
       text = ''
+      isShown = !isPlan
     } else if (part.kind === 'thought') {
-      thought.add(part.text)
+      if (!isShown) thought.add(part.text)
+      isShown = false
       isLost = repeats[1](part.text) > 0
     } else if (part.kind === 'call-text') isLost = repeats[2](part.text) > 0
     else if (part.kind === 'call') calls.push(part.call)
