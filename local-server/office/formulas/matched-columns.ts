@@ -53,16 +53,19 @@ export function matchColumns(before: Rows, after: Rows): NewPlaces {
   })
 
   const valuesIn = (rows: Rows, column: number) => rows.flatMap((row) => row[column] || [])
-  const pairs = missing().length * free().length
-  const alike = pairs * before.length > MOST_COMPARED ? [] : pairsOf(missing(), free())
+  const inPlace = (old: number, now: number) =>
+    before.filter((row, at) => row[old] && row[old] === after[at]?.[now]).length / before.length
+  const pairs = missing().flatMap((old) => free().map((now) => ({ old, now })))
+  const alike = pairs.length * before.length > MOST_COMPARED ? [] : pairs
   alike
-    .map(([old, now]) => ({
-      old,
-      now,
-      like: likeness(valuesIn(before, old), valuesIn(after, now)),
-    }))
+    .map(({ old, now }) => {
+      const like = likeness(valuesIn(before, old), valuesIn(after, now))
+      // Two columns of ticks hold the same, but not in the same rows. Without another one, all have stayed.
+      const stays = width === newWidth && old === now ? 2 : 0
+      return { old, now, like, rank: like + inPlace(old, now) + stays }
+    })
     .filter(({ like }) => like >= 0.5)
-    .toSorted((a, b) => b.like - a.like || Math.abs(a.old - a.now) - Math.abs(b.old - b.now))
+    .toSorted((a, b) => b.rank - a.rank)
     .forEach(({ old, now }) => {
       if (found[old] === null && !taken.has(now)) match(old, now)
     })
@@ -79,6 +82,3 @@ export function matchColumns(before: Rows, after: Rows): NewPlaces {
   }
   return found
 }
-
-const pairsOf = (olds: readonly number[], news: readonly number[]) =>
-  olds.flatMap((old) => news.map((now) => [old, now] as const))
