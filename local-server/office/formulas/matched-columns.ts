@@ -31,54 +31,64 @@ function likeness(a: readonly string[], b: readonly string[]): number {
 /** More would take longer than anybody waits. */
 const MOST_COMPARED = 5_000_000
 
+interface Pair {
+  readonly old: number
+  readonly now: number
+}
+
+/** Those that are the only ones of their heading, before and after. */
+function sameHeadings(before: Rows, after: Rows): readonly Pair[] {
+  const [names, newNames] = [headingsOf(before), headingsOf(after)]
+  const isOnly = (all: readonly string[], name: string) =>
+    all.includes(name) && all.indexOf(name) === all.lastIndexOf(name)
+  return names.flatMap((name, old) =>
+    name !== '' && isOnly(names, name) && isOnly(newNames, name)
+      ? [{ old, now: newNames.indexOf(name) }]
+      : [],
+  )
+}
+
+/** Those of the pairs that have most of their values in common, the likeliest first. */
+function sameValues(before: Rows, after: Rows, pairs: readonly Pair[]): readonly Pair[] {
+  if (pairs.length * before.length > MOST_COMPARED) return []
+  const hasStayed = widthOf(before) === widthOf(after)
+  const valuesIn = (rows: Rows, column: number) => rows.flatMap((row) => row[column] || [])
+  const inPlace = ({ old, now }: Pair) =>
+    before.filter((row, at) => row[old] && row[old] === after[at]?.[now]).length / before.length
+  return pairs
+    .map((pair) => {
+      const like = likeness(valuesIn(before, pair.old), valuesIn(after, pair.now))
+      // Two columns of ticks hold the same, but not in the same rows. Without another one, all have stayed.
+      const stays = hasStayed && pair.old === pair.now ? 2 : 0
+      return { ...pair, like, rank: like + inPlace(pair) + stays }
+    })
+    .filter(({ like }) => like >= 0.5)
+    .toSorted((a, b) => b.rank - a.rank)
+}
+
 /** Finds each column again after others were added, moved or removed. */
 export function matchColumns(before: Rows, after: Rows): NewPlaces {
   const [width, newWidth] = [widthOf(before), widthOf(after)]
   const found = Array.from({ length: width }, (): number | null => null)
   const taken = new Set<number>()
-  const match = (old: number, now: number) => {
+  const match = ({ old, now }: Pair) => {
+    if (found[old] !== null || taken.has(now)) return
     found[old] = now
     taken.add(now)
   }
   const missing = () => found.flatMap((now, old) => (now === null ? [old] : []))
-  const free = () => Array.from({ length: newWidth }, (_, at) => at).filter((at) => !taken.has(at))
 
-  const [names, newNames] = [headingsOf(before), headingsOf(after)]
-  const isOnly = (all: readonly string[], name: string) =>
-    all.indexOf(name) === all.lastIndexOf(name)
-  names.forEach((name, old) => {
-    if (name === '' || !isOnly(names, name) || !isOnly(newNames, name)) return
-    const now = newNames.indexOf(name)
-    if (now >= 0) match(old, now)
-  })
-
-  const valuesIn = (rows: Rows, column: number) => rows.flatMap((row) => row[column] || [])
-  const inPlace = (old: number, now: number) =>
-    before.filter((row, at) => row[old] && row[old] === after[at]?.[now]).length / before.length
-  const pairs = missing().flatMap((old) => free().map((now) => ({ old, now })))
-  const alike = pairs.length * before.length > MOST_COMPARED ? [] : pairs
-  alike
-    .map(({ old, now }) => {
-      const like = likeness(valuesIn(before, old), valuesIn(after, now))
-      // Two columns of ticks hold the same, but not in the same rows. Without another one, all have stayed.
-      const stays = width === newWidth && old === now ? 2 : 0
-      return { old, now, like, rank: like + inPlace(old, now) + stays }
-    })
-    .filter(({ like }) => like >= 0.5)
-    .toSorted((a, b) => b.rank - a.rank)
-    .forEach(({ old, now }) => {
-      if (found[old] === null && !taken.has(now)) match(old, now)
-    })
-
+  sameHeadings(before, after).forEach(match)
+  const free = Array.from({ length: newWidth }, (_, at) => at).filter((at) => !taken.has(at))
+  const pairs = missing().flatMap((old) => free.map((now) => ({ old, now })))
+  sameValues(before, after, pairs).forEach(match)
   // What stands between the same neighbours has only got another name and other values.
   for (const old of missing()) {
     const now = old === 0 ? 0 : (found[old - 1] ?? Number.NaN) + 1
     const next = old === width - 1 ? newWidth : (found[old + 1] ?? null)
     const isBetween = next === null ? newWidth >= width : next > now
-    if (now < newWidth && !taken.has(now) && isBetween) match(old, now)
+    if (now < newWidth && isBetween) match({ old, now })
   }
-  if (width === newWidth) {
-    for (const old of missing()) if (!taken.has(old)) match(old, old)
-  }
+  if (width === newWidth) for (const old of missing()) match({ old, now: old })
   return found
 }
