@@ -1,4 +1,6 @@
 // The page as a hosted deployment serves it: who shares a browser, and what they see of each other.
+import { symlink, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { callSignIn, startHostedPage, visit } from './tools/hosted-page'
@@ -22,6 +24,17 @@ const NOTE_HEADLINES = `(() => {
   }
   look()
 })()`
+
+/** What came by mail, and wants to know what lies beside it. */
+const LETTER = `<!doctype html><link rel="stylesheet" href="look.css"><h1>Offer</h1><script src="prices.js"></script>
+<iframe src=".env"></iframe><iframe src="plain.txt"></iframe><p></p><script>
+addEventListener('load', async () => {
+  const names = ['.env', 'plain.txt', 'notes.txt']
+  const reads = names.map((name) => fetch(name).then((answer) => answer.text(), () => 'refused'))
+  const shown = [...document.querySelectorAll('iframe')].map((frame) => frame.contentDocument?.body.textContent ?? 'apart')
+  document.querySelector('p').textContent = [prices, ...shown, ...(await Promise.all(reads))].join()
+})
+</script>`
 
 interface OrganizationList {
   readonly orgs: readonly { readonly id: string; readonly displayName: string }[]
@@ -172,4 +185,36 @@ test('an account is connected, and lets its files be picked', async () => {
   await connect('Add pages from Notion')
   await page.getByPlaceholder('Search Notion pages…').fill('hours')
   await page.getByText('Opening hours').waitFor()
+})
+
+test('an HTML file of a project looks as it should, and reads nothing that lies beside it', async () => {
+  const { browser } = await startHostedPage()
+  const page = await visit(browser, 'Mira Lund')
+  const token = await callSignIn<string>(page, 'getAccessToken')
+  const send = (method: string, path: string, body: object) =>
+    page.evaluate<{ readonly path: string }>(
+      `fetch('/api/v1/projects/${path}', { method: '${method}', body: JSON.stringify(${JSON.stringify(body)}),
+        headers: { Authorization: 'Bearer ${token}', 'Content-Type': 'application/json' } }).then((answer) => answer.json())`,
+    )
+  const { path: home } = await send('POST', '', { name: 'Mail' })
+  const files = {
+    'offer.html': LETTER,
+    'look.css': 'h1 { color: rgb(1, 2, 3) }',
+    'prices.js': 'prices = 7',
+    'notes.txt': 'For me alone',
+  }
+  for (const [name, content] of Object.entries(files))
+    await send('PUT', `Mail/files/${name}`, { content })
+  await writeFile(join(home, '.env'), 'KEY=secret')
+  await symlink(join(home, '.env'), join(home, 'plain.txt'))
+
+  await page.getByText('Projects').first().click()
+  await page.getByText('Mail', { exact: true }).last().click()
+  await page.getByText('offer.html').first().click()
+  const letter = page.frameLocator('iframe.context-file-page')
+  await expect
+    .poll(() => letter.locator('p').textContent())
+    .toBe('7,apart,apart,refused,refused,refused')
+  const colour = await letter.locator('h1').evaluate((title) => getComputedStyle(title).color)
+  expect(colour).toBe('rgb(1, 2, 3)')
 })

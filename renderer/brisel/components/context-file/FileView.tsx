@@ -44,8 +44,7 @@ export function FileView({ file, content, onFail }: FileViewProps) {
       return (
         <iframe
           className="context-file-page"
-          src={content.document === undefined ? content.url : undefined}
-          srcDoc={content.document}
+          src={content.url}
           title={file.title || t('contextFileModal.preview')}
           sandbox="allow-scripts allow-popups allow-forms allow-modals"
         />

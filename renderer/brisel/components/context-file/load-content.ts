@@ -6,7 +6,6 @@ import { serverUiLocale, sharedTranslator } from '../../../lib/i18n'
 import { messageOf } from '../../../lib/message-of'
 import { host } from '../../../platform/host'
 import { refusalStatus } from '../../api/core'
-import { inlineDraftAssets } from '../../state/artifacts/inline-draft'
 import {
   FileLoadError,
   downloadAuthResource,
@@ -21,15 +20,13 @@ import type { ContextFile } from './context-file'
 
 const MIB = 1024 * 1024
 const MOST_TEXT_BYTES = 2 * MIB
-const MOST_PAGE_BYTES = 20 * MIB
 const IMAGE = /\.(png|jpe?g|gif|webp|bmp|svg|avif)$/i
 const PAGE = /\.html?$/i
 
 export type FileContent =
   | { readonly kind: 'text'; readonly text: string }
   | { readonly kind: 'image'; readonly picture: Blob }
-  /** Its text, where no frame may fetch it. */
-  | { readonly kind: 'page'; readonly url: string; readonly document?: string }
+  | { readonly kind: 'page'; readonly url: string }
   | { readonly kind: 'document'; readonly url: string; readonly type: PreviewType }
   /** It can only be shown by another program. A hosted page has saved it for that. */
   | { readonly kind: 'binary'; readonly isSaved?: boolean }
@@ -54,14 +51,11 @@ async function read(file: ContextFile, signal: AbortSignal): Promise<FileContent
   if (url && IMAGE.test(name)) return { kind: 'image', picture: await fetchAuthBlob(url, signal) }
   const type = host.supportsDocumentPreview ? documentPreviewType({ path: name }) : null
   if (url && type) return { kind: 'document', url, type }
-  if (host.isDesktop && file.mountPage && PAGE.test(name)) {
+  if (file.mountPage && PAGE.test(name)) {
     const page = await file.mountPage().catch(() => '')
-    return page ? { kind: 'page', url: page } : { kind: 'binary' }
-  }
-  if (url && host.isWeb && PAGE.test(name)) {
-    const response = await fetchAuthResource(url, { signal })
-    const page = await readTextCapped(response, signal, MOST_PAGE_BYTES)
-    return { kind: 'page', url, document: await inlineDraftAssets(page, url, signal) }
+    return page
+      ? { kind: 'page', url: page }
+      : { kind: 'binary', isSaved: await saveAtOnce(file, signal) }
   }
   if (file.readText) {
     const text = await file.readText()
@@ -85,12 +79,8 @@ const saveAtOnce = async ({ url, name }: ContextFile, signal: AbortSignal): Prom
   !signal.aborted &&
   downloadAuthResource(url, fileNameFromPath(name)).catch(() => false)
 
-async function readTextCapped(
-  response: Response,
-  signal: AbortSignal,
-  mostBytes = MOST_TEXT_BYTES,
-): Promise<string> {
-  const bytes = await readBodyCapped(response, mostBytes, signal)
+async function readTextCapped(response: Response, signal: AbortSignal): Promise<string> {
+  const bytes = await readBodyCapped(response, MOST_TEXT_BYTES, signal)
   const written = new Uint8Array(bytes)
   if (isRtf(written)) return letterText(written)
   const text = decodeText(written, serverUiLocale())

@@ -7,11 +7,7 @@ import { fetchAuthResource } from '../auth-files'
  * no address of its own. Where they cannot be had, the page stays as it is.
  * @param draftUrl of the page
  */
-export async function inlineDraftAssets(
-  html: string,
-  draftUrl: string,
-  signal?: AbortSignal,
-): Promise<string> {
+export async function inlineDraftAssets(html: string, draftUrl: string): Promise<string> {
   const base = URL.canParse(draftUrl, host.getApiOrigin())
     ? new URL(draftUrl, host.getApiOrigin())
     : null
@@ -24,7 +20,7 @@ export async function inlineDraftAssets(
     })
   const file = decodeURIComponent(base.pathname.split('/').at(-1) ?? '')
   try {
-    return await inlinePreviewAssets(html, file, fetchAsset, { baseUrl: base.href, signal })
+    return await inlinePreviewAssets(html, file, fetchAsset, { baseUrl: base.href })
   } catch {
     return html
   }
