@@ -16,7 +16,6 @@ export interface InlineOptions {
   /** The page's own address. */
   readonly baseUrl?: string
   readonly maxInlineChars?: number
-  readonly signal?: AbortSignal
   /** Files of one conversation may not reach into another's. */
   readonly chatWorkspaces?: boolean
 }
@@ -110,20 +109,15 @@ class Assets {
   }
 
   async #load(path: string): Promise<Blob> {
-    const { signal, chatWorkspaces = true } = this.#options
+    const { chatWorkspaces = true } = this.#options
     if (!mayFetch(path, this.#filePath, chatWorkspaces)) {
       throw new Error(`${path} is outside the preview's folder`)
     }
     if (this.#running >= AT_ONCE) await new Promise<void>((go) => this.#waiting.push(go))
     this.#running += 1
     try {
-      if (signal?.aborted) throw new Error('Preview closed')
       if (this.#remaining <= 0) throw new Error(SPENT)
-      const patience = AbortSignal.timeout(PATIENCE_MS)
-      const response = await this.#fetch(
-        path,
-        signal ? AbortSignal.any([signal, patience]) : patience,
-      )
+      const response = await this.#fetch(path, AbortSignal.timeout(PATIENCE_MS))
       const length = Number(response.headers.get('Content-Length'))
       const tooLarge = new Error(`${path} is too large to inline`)
       if (length > Math.min(MOST_OF_ONE, this.#remaining)) {
