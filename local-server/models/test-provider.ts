@@ -19,7 +19,7 @@ export type TestAnswer =
 
 /** A provider whose answers are written down beforehand, one for each message, or come from a rule. */
 export async function startTestProvider(
-  answers: readonly TestAnswer[] | ((request: JsonRecord) => TestAnswer),
+  answers: readonly TestAnswer[] | ((request: JsonRecord) => TestAnswer | Promise<TestAnswer>),
   models: readonly string[] = ['first-model', 'second-model'],
 ) {
   const seen: SeenRequest[] = []
@@ -28,9 +28,9 @@ export async function startTestProvider(
       response.end(JSON.stringify({ data: models.map((id) => ({ id })) }))
       return
     }
-    void readJson(request).then((body) => {
+    void readJson(request).then(async (body) => {
       seen.push({ path: request.url ?? '', headers: request.headers, body })
-      const known = typeof answers === 'function' ? answers(body) : answers[seen.length - 1]
+      const known = typeof answers === 'function' ? await answers(body) : answers[seen.length - 1]
       const answer = known ?? { status: 500, body: {} }
       if ('status' in answer) {
         response.writeHead(answer.status, { 'Retry-After': '7' }).end(JSON.stringify(answer.body))

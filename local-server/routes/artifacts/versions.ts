@@ -1,6 +1,6 @@
 import type { SupportedLocale } from '../../../shared/i18n/locales'
 import { readWords } from '../../reading/peoples-files'
-import type { Artifact, Revision } from '../../store/artifacts'
+import type { Artifact, ArtifactChange, Revision } from '../../store/artifacts'
 import type { Stores } from '../../stores'
 
 const BINARY = /\.(pdf|docx|xlsx|pptx|png|jpe?g|gif|webp)$/i
@@ -15,6 +15,18 @@ export const textOf = async (
   locale: SupportedLocale,
 ): Promise<string | null> =>
   isBinary(revision.path) ? null : readWords(artifacts.fileOfRevision(artifact, revision), locale)
+
+/** What is saved to put a version back. */
+export const asItWas = async (
+  { artifacts }: Stores,
+  artifact: Artifact,
+  revision: Revision,
+  summary = `Restored version ${revision.number}`,
+): Promise<ArtifactChange> => ({
+  path: revision.path,
+  content: await artifacts.readRevision(artifact, revision),
+  summary,
+})
 
 /** A version with its content. What is no text can be fetched as a file. */
 export async function versionOf(

@@ -12,7 +12,7 @@ import type { Turns } from '../../agent/turns'
 import { exportFormatsOf } from './exports'
 import { forArtifacts } from './on-artifact'
 import { latestRepair } from './repairs'
-import { isBinary, textOf, versionOf } from './versions'
+import { asItWas, isBinary, textOf, versionOf } from './versions'
 import type { Artifact, ArtifactChange, Revision } from '../../store/artifacts'
 import type { Stores } from '../../stores'
 
@@ -162,11 +162,12 @@ export const workspaceRoutes = (stores: Stores, turns: Turns) => {
     route(
       `POST ${at}/revisions/{revision}/restore`,
       onRevision(async (artifact, revision, call) =>
-        save(call, artifact, (await call.json()).expectedRevisionId, {
-          path: revision.path,
-          content: await artifacts.readRevision(artifact, revision),
-          summary: `Restored version ${revision.number}`,
-        }),
+        save(
+          call,
+          artifact,
+          (await call.json()).expectedRevisionId,
+          await asItWas(stores, artifact, revision),
+        ),
       ),
     ),
   ]
