@@ -13,7 +13,7 @@ import type { Line, Session } from './wire'
 
 /** Works with the tools of one MCP server. A session begins with the first use, and is kept. */
 export interface McpClient {
-  readonly listTools: () => Promise<readonly McpTool[]>
+  readonly listTools: (signal?: AbortSignal) => Promise<readonly McpTool[]>
   /** What goes wrong is an answer, too: the model can act on it. */
   readonly callTool: (name: string, args: JsonRecord, signal: AbortSignal) => Promise<ToolAnswer>
   readonly close: () => Promise<void>
@@ -71,8 +71,9 @@ export function openMcpClient(line: Line): McpClient {
   }
 
   return {
-    async listTools() {
-      const signal = AbortSignal.timeout(LIST_TIMEOUT_MS)
+    async listTools(stopped) {
+      const patience = AbortSignal.timeout(LIST_TIMEOUT_MS)
+      const signal = stopped ? AbortSignal.any([stopped, patience]) : patience
       const tools = new Map<string, McpTool>()
       let cursor = ''
       for (let page = 0; page < MAX_PAGES; page += 1) {
