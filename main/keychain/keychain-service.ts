@@ -86,8 +86,9 @@ export async function deletePassword(
 const oauth = () => serviceName('brisel-oauth')
 const connectorAccount = (engine: string, email: string) => `${engine}:${email}`
 
+/** Rejects where the keychain cannot say: only who has none needs to sign in again. */
 export const getConnectorRefreshToken = (engine: string, email: string): Promise<string | null> =>
-  getPassword(oauth(), connectorAccount(engine, email))
+  readPassword(oauth(), connectorAccount(engine, email))
 export const setConnectorRefreshToken = (
   engine: string,
   email: string,

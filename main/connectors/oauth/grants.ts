@@ -29,6 +29,7 @@ export interface Grant {
 }
 
 export interface Grants {
+  /** Null where there is none. Rejects where the keychain cannot say. */
   readonly read: (engine: string, account: string) => Promise<Grant | null>
   /** Puts the token of a new sign-in in the place of the old one; null removes it. Answers the old. */
   readonly replace: (
@@ -77,7 +78,7 @@ export function openGrants(store: TokenStore = keychain): Grants {
     replace(engine, account, token) {
       const key = keyOf(engine, account)
       return turns.take(key, async () => {
-        const before = unsaved.get(key) ?? (await store.get(engine, account))
+        const before = unsaved.get(key) ?? (await store.get(engine, account).catch(() => null))
         if (token === null) await store.remove(engine, account)
         else await store.set(engine, account, token)
         unsaved.delete(key)

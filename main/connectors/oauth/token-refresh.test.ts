@@ -11,6 +11,7 @@ import {
   hasRefreshLoop,
   refreshAccessTokenNow,
   refreshAfterSleep,
+  type RefreshedConnection,
   refreshesSettled,
   type RefreshWorld,
   revokedConnections,
@@ -62,7 +63,10 @@ function surroundings(tokenUrl: string) {
   }
   const openKeychain = () =>
     openGrants({
-      get: async (_, account) => keychain.get(account) ?? null,
+      get: async (_, account) => {
+        if (state.isKeychainLocked) throw new Error('locked')
+        return keychain.get(account) ?? null
+      },
       set: async (_, account, token) => {
         if (state.isKeychainLocked) throw new Error('locked')
         keychain.set(account, token)
@@ -308,11 +312,37 @@ test.each(['disconnect', 'new sign-in'])(
 test('a service that gave no refresh token lasts as long as its first token', async () => {
   const options = { refreshTokenOptional: true, token: '' }
   const { asked, fields, notices } = await loopWith(() => new Response(), options)
+  // A keychain can read as empty for a while, and several may ask at once.
+  for (const _ of [1, 2, 3]) expect(await refreshAccessTokenNow('notion', ANN)).toBeNull()
   await pass(5 * MINUTE)
   expect(fields).not.toHaveProperty('status')
   await pass(5 * MINUTE)
   expect(fields['status']).toBe('needs_reconnect')
   expect([asked.mock.calls, notices.length]).toEqual([[], 1])
+})
+
+test('who disconnected an account in one organisation has to reconnect it in the other', async () => {
+  const { fields, notices, state, world } = surroundings('https://service.test/token')
+  const enter = async () => {
+    stopAllRefreshLoops()
+    fields['expires_at'] = new Date(Date.now() + HOUR).toISOString()
+    const start = (connection: RefreshedConnection) => startRefreshLoop(connection, world)
+    await startOrphanRefreshLoops({ ...world, start })
+  }
+  // A keychain that cannot be read may still hold the login.
+  state.isKeychainLocked = true
+  await enter()
+  await pass(2 * HOUR)
+  expect(fields).not.toHaveProperty('status')
+  expect(notices).toMatchObject([{ permanent: false }])
+
+  state.isKeychainLocked = false
+  await enter()
+  await pass(HOUR - 5 * MINUTE)
+  expect(fields).not.toHaveProperty('status')
+  await pass(20 * MINUTE)
+  expect(fields['status']).toBe('needs_reconnect')
+  expect(notices.slice(1)).toMatchObject([{ permanent: true }])
 })
 
 test('the client shows itself as the service wants it', () => {
@@ -334,8 +364,6 @@ test.each<[string, JsonRecord, JsonRecord, boolean]>([
   ['waits for a new sign-in', { status: 'needs_reconnect' }, {}, false],
   ['has no account', { account_email: '' }, {}, false],
   ['never renews', {}, { supports_refresh: false }, false],
-  ['has no refresh token', { account_email: 'other' }, {}, false],
-  ['needs none', { account_email: 'other' }, { refresh_token_optional: true }, true],
 ])(
   'after a start, a connection that %s',
   async (_, { method = 'mcp', ...more }, block, isResumed) => {

@@ -46,7 +46,7 @@ export interface RefreshedConnection extends ConnectionAccount {
   readonly expiresAt: string
   readonly tokenUrl: string
   readonly tokenAuthStyle?: string
-  /** Some services may give none, and then the first access token is all there is. */
+  /** There may be none, and then the connection lasts as long as its access token. */
   readonly refreshTokenOptional?: boolean
 }
 
@@ -62,6 +62,8 @@ interface Loop {
   failures: number
   hasNotified: boolean
   missingTokens: number
+  /** When the last of them was missed. */
+  missedAt: number
 }
 
 export interface FreshToken {
@@ -96,6 +98,7 @@ export function startRefreshLoop(connection: RefreshedConnection, outside = worl
     failures: 0,
     hasNotified: false,
     missingTokens: 0,
+    missedAt: 0,
   })
   log('INFO', 'token_refresh_loop_started_expires_refresh_in_min')
   tick(key)
@@ -187,11 +190,11 @@ async function refresh(key: string, loop: Loop): Promise<FreshToken | null> {
     return null
   }
   const client = await clientOf(engine, outside)
-  const grant = client && (await outside.grants.read(engine, accountEmail))
   if (!client) return null
-  if (!grant) return withoutGrant(key, loop)
-  loop.missingTokens = 0
   try {
+    const grant = await outside.grants.read(engine, accountEmail)
+    if (!grant) return await withoutGrant(key, loop)
+    loop.missingTokens = 0
     const { tokenUrl, tokenAuthStyle } = connection
     const renewal = { tokenUrl, tokenAuthStyle, refreshToken: grant.token, client }
     const renewed = await renewTokens(renewal, outside.send)
@@ -220,13 +223,17 @@ async function clientOf(engine: string, { ask }: RefreshWorld) {
   return null
 }
 
-/** Only a service that may give no refresh token can have come to its end here. */
+/** Only where there may be none has the connection come to its end: a keychain can read as empty for a while. */
 async function withoutGrant(key: string, loop: Loop): Promise<null> {
   log('ERROR', 'token_refresh_no_refresh_token_in_keychain_for')
-  if (!loop.connection.refreshTokenOptional || Date.now() < loop.expiresAt) return null
+  const now = Date.now()
+  if (!loop.connection.refreshTokenOptional || now < loop.expiresAt) return null
+  // A server that has just started is given tokens at once, and again a few seconds later.
+  if (Math.abs(now - loop.missedAt) < REFRESH_INTERVAL_MS / 2) return null
+  loop.missedAt = now
   loop.missingTokens += 1
   if (loop.missingTokens < MISSING_REFRESH_TOKEN_THRESHOLD) return null
-  await endConnection(key, loop).catch((error: unknown) => countFailure(loop, error))
+  await endConnection(key, loop)
   return null
 }
 
