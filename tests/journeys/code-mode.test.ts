@@ -203,11 +203,13 @@ test(
       await app.click('Deny')
       await app.click('60')
       await app.click('Continue')
-      // Nobody has read the second one by then.
-      await app.see('rm first.txt')
-      await app.click('Allow once', 2)
-      const asked = `document.querySelector('.decision-detail')?.textContent`
-      await expect.poll(() => app.evaluate(asked)).toBe('rm second.txt')
+      const asked = () => app.evaluate(`document.querySelector('.decision-detail')?.textContent`)
+      await expect.poll(asked).toBe('rm first.txt')
+      await app.click('Allow once')
+      await expect.poll(asked).toBe('rm second.txt')
+      // Nobody has read it by then.
+      await app.clickAgain()
+      expect(await asked()).toBe('rm second.txt')
       await app.click('Allow once')
       await app.see('node --version')
       await app.click('Always allow')

@@ -8,8 +8,6 @@ import { prepareTrial } from '../../../scripts/trial.mjs'
 import { fillHome, addOwnModel } from './set-up-home'
 
 /** A busy machine makes the app slow, not wrong. */
-/** As people press twice. */
-const BETWEEN_PRESSES_MS = 150
 const SEEN_WITHIN_MS = 90_000
 const root = join(import.meta.dirname, '../../..')
 
@@ -34,8 +32,10 @@ export interface JourneyApp {
   /** Waits until a text or a selector can be seen. */
   see(what: string): Promise<void>
   notSee(what: string): Promise<void>
-  /** Presses what carries this name, text or selector, as a mouse does: once, or twice in a row. */
-  click(what: string, times?: number): Promise<void>
+  /** Presses what carries this name, text or selector, as a mouse does. */
+  click(what: string): Promise<void>
+  /** The second half of a double press, on whatever stands there by now. */
+  clickAgain(): Promise<void>
   /** Into the field that has the focus. Where another had it before, see to it that it has moved. */
   type(text: string): Promise<void>
   /** "Enter", "Tab", "Control+n". */
@@ -281,6 +281,13 @@ function hands(send: Send) {
     return point ?? restingPlace(what)
   }
 
+  let pointer = { x: 0, y: 0 }
+  async function pressButton(clickCount: number): Promise<void> {
+    const button = { ...pointer, button: 'left', clickCount }
+    await send('Input.dispatchMouseEvent', { type: 'mousePressed', ...button })
+    await send('Input.dispatchMouseEvent', { type: 'mouseReleased', ...button })
+  }
+
   return {
     evaluate,
     loaded: () =>
@@ -290,20 +297,16 @@ function hands(send: Send) {
       ),
     see,
     notSee: (what: string) => until(`for "${what}" to go`, `${find(what)} === null`),
-    async click(what: string, times = 1) {
+    async click(what: string) {
       // What went away from under the pointer is pressed again.
       for (let hasMissed = true; hasMissed;) {
-        const point = await restingPlace(what)
-        await send('Input.dispatchMouseEvent', { type: 'mouseMoved', ...point })
-        for (let clickCount = 1; clickCount <= times; clickCount += 1) {
-          const button = { ...point, button: 'left', clickCount }
-          if (clickCount > 1) await wait(BETWEEN_PRESSES_MS)
-          await send('Input.dispatchMouseEvent', { type: 'mousePressed', ...button })
-          await send('Input.dispatchMouseEvent', { type: 'mouseReleased', ...button })
-        }
+        pointer = await restingPlace(what)
+        await send('Input.dispatchMouseEvent', { type: 'mouseMoved', ...pointer })
+        await pressButton(1)
         hasMissed = await evaluate<boolean>('globalThis.hasMissed === true').catch(() => false)
       }
     },
+    clickAgain: () => pressButton(2),
     async type(text: string) {
       // What has just opened takes the focus a little later.
       await until('for a field with the focus', TYPES_SOMEWHERE)
