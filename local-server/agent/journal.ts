@@ -3,10 +3,10 @@ import { join } from 'node:path'
 import { asRecord, asText, type JsonRecord, parseJson } from '../../shared/json'
 import { flushFolder, makeFolder } from '../../node/drafts'
 import { namesIn } from '../../node/files'
-import type { Conversations } from '../store/conversations'
 import type { TurnEvent } from './agent'
 import { turnLost } from './agent'
-import { answerOf } from './stage'
+import { messagesOf } from './answers'
+import type { EndedTurn } from './answers'
 import { compactEvents } from './stored-events'
 
 const WRITE_INTERVAL_MS = 250
@@ -56,46 +56,36 @@ export function openJournal(
   }
 }
 
-/** Ends the turns that the last server left open: what they had done stays, marked as broken off. */
-export async function settleBrokenTurns(folder: string, conversations: Conversations) {
-  for (const name of await namesIn(folder)) {
-    // One that can't be read, or for which a full disk has no room, keeps nobody from the others.
-    await settle(join(folder, name), conversations).catch((error: unknown) =>
-      console.error(`The turn in ${name} waits for the next start:`, error),
-    )
-  }
+/** The turns that the last server left open, marked as broken off. What they had done stays. */
+export async function brokenTurns(folder: string): Promise<readonly EndedTurn[]> {
+  const found = await Promise.all(
+    (await namesIn(folder)).map((name) =>
+      // One that can't be read keeps nobody from the others.
+      brokenTurn(join(folder, name)).catch((error: unknown) => {
+        console.error(`The turn in ${name} waits for the next start:`, error)
+        return []
+      }),
+    ),
+  )
+  return found.flat()
 }
 
-async function settle(path: string, conversations: Conversations) {
-  const [head, ...events] = (await readFile(path, 'utf8'))
+async function brokenTurn(path: string): Promise<readonly EndedTurn[]> {
+  const [head, ...lines] = (await readFile(path, 'utf8'))
     .split('\n')
     .map((line) => asRecord(parseJson(line)))
-  const [id, messageId] = [asText(head?.conversationId), asText(head?.messageId)]
-  if (messageId !== '' && conversations.get(id)) {
-    const log = conversations.messages(id)
-    // A power cut can bring back what was removed: the turn may have ended long before.
-    const isStored = (await log.all()).some(({ id: stored }) => stored === messageId)
-    if (!isStored) await log.append(brokenMessage(messageId, events.filter(isEvent)))
+  const [conversationId, answerId] = [asText(head?.conversationId), asText(head?.messageId)]
+  const forget = () => rm(path, { force: true })
+  if (answerId === '') {
+    await forget()
+    return []
   }
-  await rm(path)
+  const events = lines.filter(isEvent)
+  const { error, code } = turnLost
+  const end = { type: 'response.failed', error, code, at_ms: events.at(-1)?.at_ms ?? Date.now() }
+  const messages = messagesOf(answerId, [...events, end])
+  // The server may have died between two of them, and a power cut can bring back what was removed.
+  return [{ conversationId, messages, isTried: true, forget }]
 }
 
 const isEvent = (value: JsonRecord): value is TurnEvent => typeof value.type === 'string'
-
-function brokenMessage(id: string, events: readonly TurnEvent[]) {
-  const endedAt = Number(events.at(-1)?.at_ms ?? Date.now())
-  const { error, code } = turnLost
-  const written = events
-    .filter(({ type }) => type === 'response.output_text.delta')
-    .map(({ delta }) => String(delta))
-    .join('')
-  return {
-    id,
-    role: 'assistant' as const,
-    content: answerOf(events, written),
-    created_at: new Date(endedAt).toISOString(),
-    startedAt: Number(events[0]?.at_ms ?? endedAt),
-    endedAt,
-    events: compactEvents([...events, { type: 'response.failed', error, code, at_ms: endedAt }]),
-  }
-}

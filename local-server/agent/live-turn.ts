@@ -144,11 +144,10 @@ export interface Addon {
   readonly localKey: string | null
   readonly text: string
   readonly decidedBy: 'user' | 'tavik'
-  readonly addedAt: string
 }
 
 export interface Addons {
-  readonly add: (addon: Omit<Addon, 'id' | 'addedAt'>) => Addon
+  readonly add: (addon: Omit<Addon, 'id'>) => Addon
   readonly withdraw: (id: string) => 'withdrawn' | 'already_read' | 'not_found'
   /** What was not read yet, now told as read. */
   readonly take: () => readonly Addon[]
@@ -172,7 +171,7 @@ function openAddons(emit: (event: TurnEvent) => void): Addons {
 
   return {
     add(fields) {
-      const addon = { ...fields, id: `add_${randomUUID()}`, addedAt: new Date().toISOString() }
+      const addon = { ...fields, id: `add_${randomUUID()}` }
       waiting = [...waiting, addon]
       tell(addon, 'added')
       return addon

@@ -72,7 +72,7 @@ export const conversationRoutes = (stores: Stores, turns: Turns) => {
       const { id = '', message = '' } = params
       if (!conversations.get(id)) return notFound('This task')
       await turns.stop(id)
-      await turns.writeOwed(id)
+      await turns.writeMissing(id)
       let removed: readonly string[] = []
       await conversations.messages(id).change((messages) => {
         removed = exchangeOf(messages, message)
