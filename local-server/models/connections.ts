@@ -93,3 +93,16 @@ export function hostedStandIn(settings: Settings, hosted: HostedCredential): Pro
   const answering = findConnection(settings, hosted)
   return answering && !isPractice(answering) ? answering.type : null
 }
+
+/**
+ * Whether messages can be answered. Scenarios need no provider, so where they are there only two things
+ * stand in the way: a hosted account whose key did not arrive, and a sign-out.
+ */
+export const isConfigured = (
+  { settings, hosted }: { readonly settings: Settings; readonly hosted: HostedCredential },
+  withoutPractice = false,
+) =>
+  findConnection(settings, hosted) !== null ||
+  (!withoutPractice &&
+    settings.value('planning_provider') !== 'quorl_cloud' &&
+    !settings.isSignedOut())
