@@ -97,8 +97,7 @@ function isStamped(text: string): boolean {
   return text.length < pages * LONGEST_STAMP
 }
 
-const isImage = ({ mime }: Pick<AttachedFile, 'mime'>) =>
-  /^image\/(png|jpeg|gif|webp)$/.test(mime)
+const isImage = ({ mime }: Pick<AttachedFile, 'mime'>) => /^image\/(png|jpeg|gif|webp)$/.test(mime)
 
 /** No model takes these as they are. */
 const isScan = ({ mime, name }: AttachedFile) => mime === 'image/tiff' || /\.tiff?$/i.test(name)
