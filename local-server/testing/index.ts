@@ -24,6 +24,8 @@ export interface TestServer {
   readonly json: (method: string, path: string, body?: unknown) => Promise<JsonRecord>
   /** Sends a message and collects the whole turn. */
   readonly say: (input: string, more?: JsonRecord) => Promise<readonly TurnEvent[]>
+  /** As the app ends it. */
+  readonly quit: () => Promise<void>
   /** As a killed process: nothing is tidied up. */
   readonly kill: () => void
 }
@@ -71,9 +73,12 @@ export async function startTestServer(
     http.closeAllConnections()
     http.close()
   }
-  onTestFinished(async () => {
+  const quit = () => {
     kill()
-    await server.turns.close()
+    return server.turns.close()
+  }
+  onTestFinished(async () => {
+    await quit()
     // The end of a run may still be written down.
     if (!given.root) await rm(root, { recursive: true, force: true, maxRetries: 5 })
   })
@@ -100,6 +105,7 @@ export async function startTestServer(
     origin,
     scheduler: server.scheduler,
     call,
+    quit,
     kill,
     json: async (method, path, body) => {
       const answer: unknown = await (await call(method, path, body)).json()
