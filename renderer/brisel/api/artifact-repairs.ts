@@ -48,7 +48,7 @@ const pathOf = (artifact: ArtifactRecord, id: string): string =>
 export const getAgentRepair = async (artifact: ArtifactRecord, id: string): Promise<RepairAnswer> =>
   readAnswer(await apiRecord(pathOf(artifact, id)))
 
-/** Ends it. What was changed stays in the artifact. */
+/** Ends it, and takes back what it changed, unless that was `superseded`. */
 export const discardAgentRepair = async (
   artifact: ArtifactRecord,
   id: string,

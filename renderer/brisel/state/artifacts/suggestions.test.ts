@@ -39,6 +39,11 @@ beforeEach(() => {
       status = sent.status
       return end(200, { ...repair, status })
     }
+    if (path.endsWith('/cancel')) {
+      if (!repair.superseded) versions.push('one')
+      status = 'discarded'
+      return end(200, { ...repair, status })
+    }
     if (path.endsWith('/repair')) {
       return end(200, { repair, compare: { before: revision(1), after: revision(2) } })
     }
@@ -106,4 +111,16 @@ test('taking it back asks first when newer versions would go with it', async () 
   dialog?.close(true)
   await rejected
   expect(versions.at(-1)).toBe('one')
+})
+
+test('a change that is discarded is gone from the shown text, too', async () => {
+  const { workspace, suggestions } = await open()
+  await expect.poll(() => workspace.state.get().comparison).not.toBeNull()
+  const discarded = suggestions.discard()
+  await expect.poll(() => shownDialogs.get().length).toBe(1)
+  const [dialog] = shownDialogs.get()
+  if (dialog?.kind === 'question') await dialog.question.act?.()
+  dialog?.close(true)
+  await discarded
+  expect(workspace.state.get()).toMatchObject({ comparison: null, draft: 'one' })
 })

@@ -137,18 +137,22 @@ export function createSuggestions(
     set({ isBusy: false })
   }
 
+  /** It was decided. The artifact may be as it was before the change. */
+  const settle = async (repair: Repair | null, isTakenBack: boolean) => {
+    workspace.compare(null)
+    if (state.get().repair?.id === repair?.id) set({ repair })
+    await workspace.load()
+    onChanged()
+    const earlier = repair?.baseRevisionId
+    if (isTakenBack && earlier) void offerEarlierEntries(artifact, earlier)
+  }
   const decide = async (
     { id }: Repair,
     status: 'accepted' | 'rejected',
     headRevisionId: string | null,
   ) => {
     const repair = await decideAgentRepair(artifact, id, status, headRevisionId)
-    workspace.compare(null)
-    set({ repair })
-    await workspace.load()
-    onChanged()
-    const earlier = repair?.baseRevisionId
-    if (status === 'rejected' && earlier) void offerEarlierEntries(artifact, earlier)
+    await settle(repair, status === 'rejected')
   }
   /** False where it was not open any more: another window may have decided. */
   async function decideIfOpen(...decision: Parameters<typeof decide>): Promise<boolean> {
@@ -187,10 +191,8 @@ export function createSuggestions(
       destructive: true,
       async act() {
         const repair = await discardAgentRepair(artifact, id)
-        const { blocker, repair: shown } = state.get()
-        if (shown?.id === id) set({ repair })
-        if (blocker?.repairId === id) set({ blocker: null })
-        workspace.compare(null)
+        if (state.get().blocker?.repairId === id) set({ blocker: null })
+        await settle(repair, repair?.status === 'discarded' && !repair.superseded)
       },
       failedText: t('viewer.discardFailed'),
     })
