@@ -10,6 +10,7 @@ import { recordView } from './recorder'
 import { replayView } from './replay'
 import { keepStorage } from './storage'
 import { tellApp } from './tell'
+import { showState } from './widget'
 
 const FROM_PAGE = 'brisel-artifact-visual-editor'
 const FROM_APP = 'brisel-artifact-visual-editor-parent'
@@ -24,6 +25,7 @@ const token = own?.dataset['token'] ?? ''
 own?.remove()
 
 const writes = keepStorage(tellApp)
+showState()
 let mode: 'edit' | 'navigate' = 'edit'
 let active: HTMLElement | null = null
 /** What the active block held when it was chosen. */

@@ -2,6 +2,8 @@
 import { copyWithoutAsking } from './hand-over'
 import { keepStorage } from './storage'
 import { tellApp } from './tell'
+import { showState } from './widget'
 
 keepStorage(tellApp)
 copyWithoutAsking()
+showState()

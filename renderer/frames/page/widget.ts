@@ -48,6 +48,19 @@ interface PageState {
   submit(message?: string): void
 }
 
+/** Gives a page that is compared, or written in, its state to read. Nothing that it sets there is kept. */
+export function showState(): void {
+  const app = parent
+  const take = keepState(
+    () => {},
+    () => true,
+  )
+  addEventListener('message', ({ source, data }: MessageEvent<unknown>) => {
+    if (source !== app || !isRecord(data) || data['source'] !== 'vekko-preview-parent') return
+    if (data['type'] === 'state') take('state', data)
+  })
+}
+
 /**
  * Keeps what a small app in an answer shows in step with the task that it stands in.
  * @param isPaused while it answers true, what changes is not the person's doing: to keep that would undo theirs

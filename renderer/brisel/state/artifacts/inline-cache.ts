@@ -91,6 +91,14 @@ export function setInlineArtifactState(artifact: ArtifactRecord, value: unknown)
   return true
 }
 
+/** Gives a page that changes nothing of it what is remembered, once the page has loaded. */
+export function handStateTo(frame: HTMLIFrameElement | null, artifact: ArtifactRecord): void {
+  const state = readInlineArtifactState(artifact)
+  if (state === undefined) return
+  // The page has no origin of its own that could be named here.
+  frame?.contentWindow?.postMessage({ source: 'vekko-preview-parent', type: 'state', state }, '*')
+}
+
 /** Undefined where nothing is remembered. */
 export const readInlineArtifactState = (artifact: ArtifactRecord): unknown =>
   parseJson(states.get(inlineStateKey(artifact))?.content ?? '')

@@ -66,6 +66,7 @@ export function useArtifactActions(artifact: ArtifactRecord): ArtifactActions {
   const openDraft = canOpenDraftTab(artifact)
     ? attempt(() => openDraftTab(artifact), t('viewer.openInBrowserFailed'))
     : null
+  const reachedAt = address || publishedUrl
   const download = () => downloadArtifact({ artifact, entry: 'viewer' }).catch(() => false)
   return {
     reload() {
@@ -98,8 +99,8 @@ export function useArtifactActions(artifact: ArtifactRecord): ArtifactActions {
     openFolder: isHere
       ? attempt(() => host.showItemInFolder(path), t('viewer.openFolderFailed'))
       : null,
-    openInTab: publishedUrl
-      ? attempt(() => host.openExternal(publishedUrl), t('viewer.openInBrowserFailed'))
+    openInTab: reachedAt
+      ? attempt(() => host.openExternal(reachedAt), t('viewer.openInBrowserFailed'))
       : (openOutside ?? openDraft),
     download: canDownload(artifact) ? download : null,
   }

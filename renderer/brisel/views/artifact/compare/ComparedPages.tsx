@@ -5,6 +5,8 @@ import { onEvent } from '../../../../lib/page/on-event'
 import { shortenChangeText } from '../../../lib/artifacts/change-steps'
 import { FROM_COMPARISON, TO_COMPARISON } from '../../../lib/artifacts/comparison-navigator'
 import type { PageComparison } from '../../../lib/artifacts/page-comparison'
+import { handStateTo } from '../../../state/artifacts/inline-cache'
+import { useSession } from '../session'
 import { ComparedSides } from './ComparedSides'
 import type { ChangePlace } from './use-compared'
 import './compare.css'
@@ -59,6 +61,7 @@ interface ComparedPageProps extends Pick<
 
 function ComparedPage(props: ComparedPageProps) {
   const { pages, token, place, side, title, excerpt } = props
+  const { artifact } = useSession().opened
   const frame = useRef<HTMLIFrameElement>(null)
   const goTo = () => {
     const change = pages.changes[place.index]
@@ -84,7 +87,10 @@ function ComparedPage(props: ComparedPageProps) {
         title={title}
         sandbox="allow-scripts"
         srcDoc={pages[side]}
-        onLoad={goTo}
+        onLoad={() => {
+          handStateTo(frame.current, artifact)
+          goTo()
+        }}
       />
     </>
   )

@@ -17,12 +17,12 @@ import './compare.css'
 const START: ChangePlace = { index: 0, steps: 0 }
 
 const TITLES = {
-  agent: 'comparison.agentSuggestion',
+  agent: 'comparison.reviewChange',
   publish: 'comparison.reviewBeforePublishing',
 } as const
 const KINDS = {
   revision: 'comparison.revisionHistory',
-  agent: 'comparison.reviewChange',
+  agent: 'comparison.agentSuggestion',
   publish: 'comparison.publishedArtifact',
 } as const
 

@@ -44,13 +44,10 @@ export function LiveEditPanel() {
       {isPage ? (
         <PageChanges isByLine={byLine} />
       ) : (
-        <>
-          <div className="panel-body" />
-          <output className="panel-guide">
-            <b>{t('htmlEditor.editing')}</b>
-            {source?.path}
-          </output>
-        </>
+        <output className="panel-guide" data-alone>
+          <b>{t('htmlEditor.editing')}</b>
+          {source?.path}
+        </output>
       )}
       <SaveActions />
     </aside>

@@ -5,6 +5,7 @@ import { Spinner, type IconName } from '../../../../ui'
 import { ArtifactModeSwitch } from '../../../components/common/ArtifactModeSwitch'
 import { usePageMemory } from '../../../components/artifact/use-page-memory'
 import { useLoad } from '../../../components/common/use-load'
+import { handStateTo } from '../../../state/artifacts/inline-cache'
 import { openPageMemory, type PageMemory } from '../../../state/artifacts/page-memory'
 import { useSession } from '../session'
 import type { CanvasMode } from './canvas'
@@ -44,7 +45,8 @@ interface CanvasFrameProps {
 }
 
 function CanvasFrame({ content, memory, title }: CanvasFrameProps) {
-  const { canvas } = useSession().layers
+  const { layers, opened } = useSession()
+  const { canvas } = layers
   const frame = useRef<HTMLIFrameElement>(null)
   const name = usePageMemory(frame, memory)
   // Before the page can say anything.
@@ -57,6 +59,7 @@ function CanvasFrame({ content, memory, title }: CanvasFrameProps) {
       title={title}
       sandbox="allow-scripts"
       srcDoc={content}
+      onLoad={() => handStateTo(frame.current, opened.artifact)}
     />
   )
 }

@@ -16,7 +16,8 @@ export function AddressPill({ artifact }: { readonly artifact: ArtifactRecord })
   const { publishedUrl, draftUrl } = artifact
   const running = useRunningAddress(artifact)
   const kind = running ? 'live' : publishedUrl ? 'published' : 'draft'
-  const draft = draftUrl ? new URL(draftUrl, host.getApiOrigin()).href : ''
+  // On the desktop, the server answers nobody but the app.
+  const draft = draftUrl && !host.isDesktop ? new URL(draftUrl, host.getApiOrigin()).href : ''
   const address = running || publishedUrl || draft
   const { state, copy } = useCopy(COPIED_MS)
   const isCopied = state === 'copied'
