@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
 import { useTexts } from '../../../lib/i18n'
-import { useStore } from '../../../lib/store'
+import { useSelected, useStore } from '../../../lib/store'
 import { Button, Spinner } from '../../../ui'
 import { MarkdownContent } from '../markdown/MarkdownContent'
 import { findChatAnswer, type QuickExchange } from '../../state/artifacts/quick-requests'
@@ -19,6 +19,20 @@ export interface AnswerPlace {
 interface ChatMirrorProps extends AnswerPlace {
   readonly exchange: QuickExchange
 }
+
+/** How it stands with the answer in the chat. It changes when there is something new to see there. */
+export const useChatAnswerState = (
+  exchange: QuickExchange | undefined,
+  taskId: string | null,
+): 'none' | 'live' | 'asks' | 'ended' =>
+  useSelected(tasks, (all) => {
+    if (exchange?.reply.state !== 'chat') return 'none'
+    const messages = all.find(({ id }) => id === taskId)?.messages ?? NONE
+    const answer = findChatAnswer(messages, exchange.reply)
+    if (answer?.needsPerson) return 'asks'
+    if (answer?.isLive) return 'live'
+    return answer?.text || answer?.hasFailed ? 'ended' : 'none'
+  })
 
 /** What the agent says in the chat to a request that went there. */
 export function ChatMirror({ exchange, taskId, onOpenTask, afterAnswer }: ChatMirrorProps) {

@@ -19,7 +19,7 @@ import { useComposerDraft } from '../chat/composer-draft'
 import { useCommentImages } from '../comments/use-comment-images'
 import { FileDropOverlay } from '../common/use-file-drop'
 import { AttachmentStrip } from '../composer/attachments/attachments'
-import type { AnswerPlace } from './ChatMirror'
+import { useChatAnswerState, type AnswerPlace } from './ChatMirror'
 import { QuickQueue } from './QuickQueue'
 import { QuickThread } from './QuickThread'
 import '../composer/composer-line.css'
@@ -53,10 +53,12 @@ export function QuickLine(props: QuickLineProps) {
   const field = useFieldFocus()
   useTextHeight(field, text)
   const pictures = useCommentImages({ disabled: isAsking })
-  const [isOpen, setIsOpen] = useFold(frame, isRunning, exchanges.length)
+  const last = exchanges.at(-1)
+  const answer = useChatAnswerState(last, props.taskId)
+  const news = `${last?.id} ${last?.reply.state} ${answer}`
+  const [isOpen, setIsOpen] = useFold(frame, isRunning || answer === 'live', news)
   useTellHeight(frame)
 
-  const last = exchanges.at(-1)
   const failedId = last?.reply.state === 'error' ? last.id : ''
   const giveBack = useEffectEvent(() => {
     if (!last || last.threadId || text !== '' || pictures.images.length > 0) return
@@ -160,19 +162,22 @@ function useTellHeight(frame: { readonly current: HTMLElement | null }): void {
   }, [frame])
 }
 
-/** Messages make way for the page when the person turns to it, unless there is something going on. */
+/**
+ * Messages make way for the page when the person turns to it, unless there is something going on.
+ * @param news changes with what there is to see
+ */
 function useFold(
   frame: { readonly current: HTMLElement | null },
   isBusy: boolean,
-  count: number,
+  news: string,
 ): readonly [boolean, (isOpen: boolean) => void] {
   const [isOpen, setIsOpen] = useState(true)
-  const [seen, setSeen] = useState(count)
-  if (count !== seen) {
-    setSeen(count)
+  const [seen, setSeen] = useState(news)
+  if (news !== seen) {
+    setSeen(news)
     setIsOpen(true)
   }
-  const canFold = isOpen && !isBusy && count > 0
+  const canFold = isOpen && !isBusy
   useCloseOnFrameFocus(canFold, () => setIsOpen(false))
   useEffect(() => {
     if (!canFold) return

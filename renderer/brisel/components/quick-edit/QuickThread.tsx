@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from 'react'
 import { useTexts, type PlainTextKey } from '../../../lib/i18n'
+import { observeSize } from '../../../lib/page/observe-size'
 import { useStore } from '../../../lib/store'
 import { Button, Icon, IconButton, Spinner } from '../../../ui'
 import { AttachmentThumbnail } from '../composer/attachments/attachments'
@@ -18,11 +19,7 @@ interface QuickThreadProps extends AnswerPlace {
 export function QuickThread({ quickEdits, onHide, ...place }: QuickThreadProps) {
   const t = useTexts('artifacts')
   const state = useStore(quickEdits.state)
-  const list = useRef<HTMLDivElement>(null)
-  useEffect(() => {
-    const end = list.current
-    end?.scrollTo({ top: end.scrollHeight })
-  }, [state])
+  const [list, noteScroll] = useEndInSight(state.exchanges.length)
   return (
     <div className="quick-thread">
       <IconButton
@@ -32,20 +29,44 @@ export function QuickThread({ quickEdits, onHide, ...place }: QuickThreadProps) 
         label={t('quickEdit.hide')}
         onClick={onHide}
       />
-      <div ref={list} className="quick-messages" aria-live="polite">
-        {state.exchanges.map((exchange) => (
-          <Exchange
-            key={exchange.id}
-            {...place}
-            quickEdits={quickEdits}
-            exchange={exchange}
-            isUndoable={exchange === undoableOf(state)}
-            isRunning={state.isRunning}
-          />
-        ))}
+      <div ref={list} className="quick-messages" aria-live="polite" onScroll={noteScroll}>
+        <div>
+          {state.exchanges.map((exchange) => (
+            <Exchange
+              key={exchange.id}
+              {...place}
+              quickEdits={quickEdits}
+              exchange={exchange}
+              isUndoable={exchange === undoableOf(state)}
+              isRunning={state.isRunning}
+            />
+          ))}
+        </div>
       </div>
     </div>
   )
+}
+
+/** Less than a line. */
+const NEAR_END = 16
+
+/** What is said last stays in sight while it grows, unless somebody reads further up. */
+function useEndInSight(count: number) {
+  const list = useRef<HTMLDivElement>(null)
+  const isAtEnd = useRef(true)
+  useEffect(() => {
+    isAtEnd.current = true
+    const shown = list.current
+    if (!shown?.firstElementChild) return undefined
+    return observeSize(shown.firstElementChild, () => {
+      if (isAtEnd.current) shown.scrollTo({ top: shown.scrollHeight })
+    })
+  }, [count])
+  const noteScroll = () => {
+    const { scrollTop = 0, clientHeight = 0, scrollHeight = 0 } = list.current ?? {}
+    isAtEnd.current = scrollTop + clientHeight > scrollHeight - NEAR_END
+  }
+  return [list, noteScroll] as const
 }
 
 interface ExchangeProps extends AnswerPlace {

@@ -1,6 +1,7 @@
 /** One request for a change with the server: what it is told, and what it tells until the end. */
 import { asText, isRecord, type JsonRecord, textOf } from '../../../../shared/json'
 import { sharedTranslator } from '../../../lib/i18n'
+import { readable } from '../../../lib/message-of'
 import { readSseEvents } from '../../lib/turn/sse-frames'
 import type { MessageAttachment } from '../../lib/turn/types'
 import { runPageCheck } from '../data/page-checks'
@@ -47,22 +48,14 @@ export async function quickEditBody(
   }
 }
 
-interface QuickEnd {
-  readonly event: JsonRecord
-  /** The page shows already what was written last. */
-  readonly isShown: boolean
-}
-
-/** Tells how it goes on. Null where the answer broke off or was given up. */
+/** Tells how it goes on, and answers how it ended. Null where the answer broke off or was given up. */
 export async function followQuickEdit(
   response: Response,
   signal: AbortSignal,
   update: (change: Partial<QuickReply>) => void,
-): Promise<QuickEnd | null> {
+): Promise<JsonRecord | null> {
   const t = sharedTranslator('artifacts')
-  let writes = 0
-  let shownWrites = -1
-  let check = Promise.resolve()
+  let check: Promise<unknown> = Promise.resolve()
   for await (const event of readSseEvents(response)) {
     if (signal.aborted) return null
     if (!isRecord(event)) continue
@@ -72,26 +65,21 @@ export async function followQuickEdit(
         update({ route: route === 'agent' || route === 'reply' ? route : 'edit' })
         break
       }
-      case 'progress': {
-        const stage = textOf(event['stage'])
-        if (stage === 'writing' || stage === 'fixing') writes += 1
-        update({ stage })
+      case 'progress':
+        update({ stage: textOf(event['stage']) })
         break
-      }
-      case 'check_request': {
+      case 'check_request':
         update({ stage: 'checking' })
-        const checked = writes
-        check = runPageCheck(event).then((result) => {
-          if (result && result.status !== 'unavailable') shownWrites = checked
-        })
+        check = runPageCheck(event)
         break
-      }
-      case 'error':
-        update({ state: 'error', error: textOf(event['message']) || t('quickEdit.errors.failed') })
+      case 'error': {
+        const error = readable(textOf(event['message']), t('quickEdit.errors.failed'))
+        update({ state: 'error', error })
         return null
+      }
       case 'done':
         await check
-        return { event, isShown: shownWrites === writes }
+        return event
     }
   }
   if (!signal.aborted) update({ state: 'error', error: t('quickEdit.errors.stopped') })

@@ -24,11 +24,8 @@ export interface QuickEditPlace {
     prompt: string,
     images: readonly MessageAttachment[],
   ) => Promise<boolean>
-  /** The artifact has another version now. The page may show it already. */
-  readonly onChanged: (change: {
-    readonly isShown: boolean
-    readonly threadId: string | null
-  }) => void
+  /** The artifact has another version now. */
+  readonly onChanged: () => void
 }
 
 export type ReplyState =
@@ -55,6 +52,7 @@ export interface QuickReply {
   readonly previousRevisionId: string
   readonly undo: 'none' | 'offered' | 'running' | 'done'
   readonly undoError: string
+  /** What went wrong, also after a part of the work. */
   readonly error: string
 }
 

@@ -29,8 +29,15 @@ export interface PageLoading {
   readonly begin: () => () => void
 }
 
-/** @param start where in it the reader was elsewhere */
-export function createPageLoading(page: PagePort, start: ViewRecord | null = null): PageLoading {
+/**
+ * @param loadNewest loads the page if it was changed since it was loaded, and answers whether that is so
+ * @param start where in it the reader was elsewhere
+ */
+export function createPageLoading(
+  page: PagePort,
+  loadNewest: () => Promise<boolean>,
+  start: ViewRecord | null = null,
+): PageLoading {
   const reader = createPlaceKeeper(page)
   const problems = createStore<readonly PageProblem[]>([])
   const count = createStore(0)
@@ -69,7 +76,8 @@ export function createPageLoading(page: PagePort, start: ViewRecord | null = nul
     },
     async check(deadline) {
       const loaded = nextLoad(deadline - SETTLE_MS)
-      load()
+      // Once only: what somebody has typed there since would be gone.
+      if (!(await loadNewest())) load()
       if (!(await loaded)) return { status: 'unavailable' }
       await pause(SETTLE_MS)
       const errors = problems.get()

@@ -10,7 +10,7 @@ import { formatTurnTime, messageTime } from '../../../lib/turn/message-rules'
 import { useTranscript } from '../../chat/transcript-context'
 import { AnswerBody } from './AnswerBody'
 import { AnswerTurn } from './AnswerTurn'
-import { incompleteText } from './incomplete-text'
+import { incompleteText } from '../../../lib/turn/incomplete-text'
 import { ArtifactStepCards } from './StepCards'
 import { TurnSteps, type LiveState } from './TurnSteps'
 

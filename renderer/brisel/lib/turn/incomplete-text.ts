@@ -1,4 +1,4 @@
-import type { PlainTextKey } from '../../../../lib/i18n'
+import type { PlainTextKey } from '../../../lib/i18n'
 
 const INCOMPLETE: Readonly<Record<string, PlainTextKey<'chat'>>> = {
   spend_ceiling: 'chatView.incomplete.spendCeiling',
