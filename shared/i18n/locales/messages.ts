@@ -736,6 +736,7 @@ export interface Messages {
     'compare.isolationNote': None
     'compare.examplesLabel': None
     'compare.loadSideFailed': None
+    'compare.sideGone': None
     'compare.loadOneFailed': None
     'compare.attachFailed': None
     'compare.verdictFailed': None

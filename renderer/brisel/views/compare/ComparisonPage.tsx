@@ -41,10 +41,12 @@ interface ComparisonPageProps {
   readonly onReload: () => Promise<unknown>
 }
 
-/** A message that a side did not get, unless the person writes another one already. */
+/** A message that a side did not get, in front of what was written meanwhile. Both sides may give back the same. */
 function giveBack(comparisonId: string, text: string): void {
-  const draft = followUpDraft(comparisonId)
-  if (getComposerDraft(draft).trim() === '') setComposerDraft(draft, text)
+  const key = followUpDraft(comparisonId)
+  const now = getComposerDraft(key)
+  if (now === text || now.startsWith(`${text}\n`)) return
+  setComposerDraft(key, [text, now].filter(Boolean).join('\n'))
 }
 
 /** Both sides of a comparison, and below them what can be said to it. */
@@ -79,7 +81,7 @@ export function ComparisonPage(props: ComparisonPageProps) {
   const judged = verdictTurn(turns)
   const chosen = comparison.verdicts.find(({ turnIndex }) => turnIndex === judged)?.winner ?? null
   const unjudgeable = judged === null ? unjudgeableReason(turns, names) : null
-  const diverged = divergedTurn(turns)
+  const diverged = facts.a.isLoaded && facts.b.isLoaded ? divergedTurn(turns) : null
 
   return (
     <>

@@ -186,7 +186,7 @@ function CarryNotice({ name, onCopy }: CarryNoticeProps) {
 
 function Conversation({ side, session, canSend }: SidePaneProps) {
   const t = useTexts('artifacts')
-  const { task, error } = useStore(session.state)
+  const { task, error, isGone } = useStore(session.state)
   const { continuedTurnCount } = side
   const shown = useMemo(
     () =>
@@ -202,6 +202,7 @@ function Conversation({ side, session, canSend }: SidePaneProps) {
     [canSend, session],
   )
   if (shown) return <TaskTranscript task={shown} pane send={send} />
+  if (isGone) return null
   return (
     <div className="side-waiting">
       {error ? (

@@ -18,11 +18,12 @@ function startServer() {
     return new StreamController(callbacks.onEvent)
   }
   const refused = vi.fn()
-  const session = openSideSession({ conversationId: 'c' }, refused, {
-    fetchSession: async () =>
-      server.isAway
-        ? null
-        : ({ id: 'c', title: '', messages: [...server.stored] } as unknown as TaskRecord),
+  const calls: Parameters<typeof openSideSession>[2] = {
+    fetchSessionResult: async () => {
+      if (server.isAway) return { status: 'unavailable', code: 0 }
+      const task = { id: 'c', title: '', messages: [...server.stored] } as unknown as TaskRecord
+      return { status: 'ok', task }
+    },
     fetchInFlightStatus: async () => ({
       in_flight: server.isRunning,
       has_buffer: server.isRunning,
@@ -31,10 +32,13 @@ function startServer() {
     streamMessage: (_id, _text, callbacks = {}) => open(callbacks),
     tailInFlight: (_id, callbacks = {}) => open(callbacks),
     cancelResponse: async () => ({ status: 'ok' }),
-  })
+  }
+  /** As who opens the comparison's page. */
+  const openPage = () => openSideSession({ conversationId: 'c' }, refused, calls)
+  const session = openPage()
   const fail = (code: string) => server.streams.at(-1)?.onError?.('The line broke.', { code })
   const texts = () => session.state.get().task?.messages.map(({ content }) => content)
-  return { server, session, refused, fail, texts }
+  return { server, session, openPage, refused, fail, texts }
 }
 
 const created = { type: 'response.created', user_message_id: 'm1', response: { id: 'r' } }
@@ -108,6 +112,21 @@ test('what a busy side refused comes back, and so does what never reached the se
   session.send('Anybody?')
   fail('stream_error')
   await vi.waitFor(() => expect(refused).toHaveBeenLastCalledWith('Anybody?'))
+})
+
+test('a question that the server never got comes back to who left the page meanwhile', async () => {
+  const { server, session, openPage, refused } = startServer()
+  await session.load()
+  session.send('And now?')
+  session.close()
+  const next = openPage()
+  await next.load()
+  expect(refused.mock.calls).toEqual([['And now?']])
+  next.send('Anybody?')
+  next.close()
+  server.stored = [{ id: 'm1', role: 'user', content: 'Anybody?' }]
+  await openPage().load()
+  expect(refused).toHaveBeenCalledTimes(1)
 })
 
 test('a model waits for nobody when it asks whether its page runs', async () => {

@@ -1,9 +1,14 @@
 /** One side of a comparison while its page is open: a conversation that no list of tasks knows. */
 import { textOf } from '../../../../../shared/json'
+import {
+  deleteComposerDraft,
+  getComposerDraft,
+  setComposerDraft,
+} from '../../../../lib/drafts/composer-drafts'
 import { createFrameScheduler } from '../../../../lib/page/frame-scheduler'
 import { sharedTranslator } from '../../../../lib/i18n'
 import { createStore, type Store } from '../../../../lib/store'
-import { fetchSession } from '../../../api/conversations'
+import { fetchSessionResult, type SessionResult } from '../../../api/conversations'
 import { SHORT_REQUEST_TIMEOUT_MS } from '../../../api/core'
 import {
   cancelResponse,
@@ -27,10 +32,19 @@ export interface SideState {
   /** Whether it still works on something that this page does not follow. */
   readonly check: 'open' | 'ready' | 'unknown'
   readonly error: string
+  /** It went on as a task, which was deleted. */
+  readonly isGone: boolean
   readonly lastEventAt: number | null
 }
 
-const BLANK: SideState = { task: null, busy: false, check: 'open', error: '', lastEventAt: null }
+const BLANK: SideState = {
+  task: null,
+  busy: false,
+  check: 'open',
+  error: '',
+  isGone: false,
+  lastEventAt: null,
+}
 
 export interface SideSession {
   readonly state: Store<SideState>
@@ -43,7 +57,13 @@ export interface SideSession {
   readonly close: () => void
 }
 
-const CALLS = { fetchSession, fetchInFlightStatus, streamMessage, tailInFlight, cancelResponse }
+const CALLS = {
+  fetchSessionResult,
+  fetchInFlightStatus,
+  streamMessage,
+  tailInFlight,
+  cancelResponse,
+}
 
 const STREAM_FAILURES: readonly string[] = [
   'stream_error',
@@ -78,8 +98,8 @@ export function openSideSession(
   const state = createStore(BLANK)
   let stream: Stream | null = null
   let retries = 0
-  /** Until the server tells that it has it. */
-  let unconfirmed: string | null = null
+  /** Keeps a question until the server tells that it has it: the page may be left before. */
+  const unconfirmed = `side:${id}:sending`
   let isClosed = false
 
   const change = (patch: Partial<SideState>) => {
@@ -92,15 +112,17 @@ export function openSideSession(
     if (task) change({ task: { ...task, messages: next(task.messages) } })
   }
 
-  async function refresh(): Promise<boolean> {
-    const task = await calls.fetchSession(id, { timeoutMs: SHORT_REQUEST_TIMEOUT_MS })
+  async function refresh(): Promise<SessionResult['status']> {
+    const answer = await calls.fetchSessionResult(id, { timeoutMs: SHORT_REQUEST_TIMEOUT_MS })
     // What streams by now is newer.
-    if (!task || stream) return task !== null
+    if (answer.status !== 'ok' || stream) return answer.status
+    const { task } = answer
     change({ task: { ...task, ...pageOf(task) } })
     const last = task.messages.findLast(({ role }) => role === 'user')
-    if (unconfirmed !== null && last?.content !== unconfirmed) onRefused(unconfirmed)
-    unconfirmed = null
-    return true
+    const sent = getComposerDraft(unconfirmed)
+    if (sent !== '' && last?.content !== sent) onRefused(sent)
+    deleteComposerDraft(unconfirmed)
+    return 'ok'
   }
 
   async function look(): Promise<Found> {
@@ -133,7 +155,7 @@ export function openSideSession(
       onEvent(event) {
         noteCheckEvent(event)
         const activity = applyTurnEvent(own.activity, event)
-        if (activity.userMessageId) unconfirmed = null
+        if (activity.userMessageId) deleteComposerDraft(unconfirmed)
         if (activity !== own.activity) frames.request()
         own.activity = activity
         // Once a second is enough to tell that it is alive.
@@ -183,8 +205,11 @@ export function openSideSession(
     async load() {
       isClosed = false
       change({ error: '', check: 'open' })
-      if (!(await refresh())) {
-        change({ error: sharedTranslator('artifacts')('compare.loadSideFailed') })
+      const found = await refresh()
+      if (found !== 'ok') {
+        const isGone = found === 'not_found'
+        const t = sharedTranslator('artifacts')
+        change({ isGone, error: t(isGone ? 'compare.sideGone' : 'compare.loadSideFailed') })
         return false
       }
       note(await look())
@@ -193,7 +218,7 @@ export function openSideSession(
     send(text, attachmentIds = []) {
       const prompt = { role: 'user', content: text, created_at: new Date().toISOString() } as const
       changeMessages((messages) => [...messages, prompt])
-      unconfirmed = text
+      setComposerDraft(unconfirmed, text)
       const { projectId, model, reasoningEffort } = side
       const picks = { projectId, model, reasoningEffort, attachmentIds }
       follow((callbacks) => calls.streamMessage(id, text, { ...picks, ...callbacks }), text)
