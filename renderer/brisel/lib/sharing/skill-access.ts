@@ -2,6 +2,7 @@
 import type { JsonRecord } from '../../../../shared/json'
 import { isRecord } from '../../../../shared/json'
 import { sharedTranslator } from '../../../lib/i18n'
+import { mergeEntries, mergeFields } from '../../../lib/merge-changes'
 import { hasCapability } from '../shared-items'
 import { readAccessWire, readAudienceRecord, skillAccessBody } from './audience'
 import { canShareWithOrg, type SharingCapabilities } from './capabilities'
@@ -50,6 +51,21 @@ export function skillAccessOf({ access }: SharedSkill): SkillAccess {
     alwaysOn: alwaysOn === true,
   })
 }
+
+/** What somebody changed of it, on how it is by now. */
+export const onNewestSkillAccess = (
+  forms: readonly [from: SkillAccess, now: SkillAccess, typed: SkillAccess],
+): SkillAccess => ({
+  ...mergeFields(forms, []),
+  allowedTeamIds: mergeEntries(
+    forms.map(({ allowedTeamIds }) => allowedTeamIds),
+    String,
+  ),
+  allowedUserIds: mergeEntries(
+    forms.map(({ allowedUserIds }) => allowedUserIds),
+    String,
+  ),
+})
 
 /** As it is saved. */
 export function skillAccessPayload(access: SkillAccess) {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import '../../../lib/i18n/english'
-import { EMPTY_SKILL_ACCESS } from './skill-access'
+import { EMPTY_SKILL_ACCESS, onNewestSkillAccess } from './skill-access'
 import { skillAccessFor, skillAudienceSummary, visibilityOfSkillAccess } from './skill-audience'
 
 const team = (id: string, is_default = false) => ({ id, display_name: `Team ${id}`, is_default })
@@ -32,4 +32,16 @@ test('a choice keeps a skill in every task only where a team or everyone has it'
     alwaysOn: true,
   })
   expect(skillAccessFor('private', some, true)).toEqual(EMPTY_SKILL_ACCESS)
+})
+
+test('whoever was taken out elsewhere meanwhile stays out', () => {
+  const access = (...allowedUserIds: readonly string[]) => ({
+    ...EMPTY_SKILL_ACCESS,
+    allowedUserIds,
+  })
+  const now = { ...access('mira', 'otto'), orgAllowed: true }
+  expect(onNewestSkillAccess([access('aino', 'mira'), now, access('aino', 'bob')])).toEqual({
+    ...access('bob', 'otto'),
+    orgAllowed: true,
+  })
 })

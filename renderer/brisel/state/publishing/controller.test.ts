@@ -80,6 +80,32 @@ test('what was not shared yet stays so when only those change who can open the p
   expect(publication.state.get()).toMatchObject({ accessMode: 'password', modified: true })
 })
 
+test('who was taken out on another screen stays out, and nobody is let in where that can’t be known', async () => {
+  const { createPublishController } = await import('./controller')
+  const { accessFormFromArtifact, buildAccessPayload, onNewestAccess } =
+    await import('../../lib/sharing/access-form')
+  const forMira = { ...page, accessMode: 'restricted', accessEmails: ['aino@x.org', 'mira@x.org'] }
+  const publication = createPublishController(forMira)
+  const from = accessFormFromArtifact(publication.state.get())
+  const typed = { ...from, emailsText: `${from.emailsText}, bob@x.org` }
+  const save = () =>
+    publication.publish((now) =>
+      buildAccessPayload(onNewestAccess([from, accessFormFromArtifact(now), typed])),
+    )
+  trial.answerJson({}, 503)
+  expect(await save()).toBe(false)
+  expect(trial.asked.map(({ method }) => method)).not.toContain('POST')
+
+  const elsewhere = { ...forMira, accessEmails: ['mira@x.org'] }
+  trial.answer(({ path }, response) =>
+    response.end(JSON.stringify(path.includes('/status') ? elsewhere : { url: page.publishedUrl })),
+  )
+  expect(await save()).toBe(true)
+  const sent = trial.asked.find(({ method }) => method === 'POST')?.body ?? ''
+  expect(sent).toContain('bob@x.org')
+  expect(sent).not.toContain('aino@x.org')
+})
+
 test('an organisation’s page that was taken down elsewhere has no address any more', async () => {
   const { createPublishController } = await import('./controller')
   const { changeArtifacts } = await import('../data/artifacts')

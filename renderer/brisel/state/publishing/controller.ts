@@ -5,7 +5,6 @@ import { changerOf, createStore, type Store } from '../../../lib/store'
 import { sameArtifact } from '../../lib/artifacts/artifact-files'
 import type { ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
 import { isOrgMode } from '../../lib/feature-flags'
-import type { ArtifactAccessPayload } from '../../lib/sharing/access-form'
 import { knownAudience } from '../../lib/sharing/audience'
 import { changeArtifacts, knownArtifact, reloadArtifacts } from '../data/artifacts'
 import { noteAudience } from './audiences'
@@ -13,7 +12,7 @@ import { followPublication } from './follow-publication'
 import { initialState, readState, recordFields, type PublishState } from './publication'
 import { publishRequestsFor } from './publish-requests'
 import { said } from './publish-texts'
-import { createShareActs, type Attempt } from './share-acts'
+import { createShareActs, type Attempt, type NextAccess } from './share-acts'
 import type { ShareEntry } from './share-events'
 
 export interface PublishController extends ShareEntry {
@@ -21,7 +20,7 @@ export interface PublishController extends ShareEntry {
   readonly orgMode: boolean
   readonly canPublish: boolean
   /** Also changes who can open it. Answers whether it was done; what kept it from that is in `error`. */
-  readonly publish: (access: ArtifactAccessPayload) => Promise<boolean>
+  readonly publish: (access: NextAccess) => Promise<boolean>
   /** Shows the newest version to those who can open it. */
   readonly update: () => Promise<boolean>
   /** Answers whether nobody can open it any more. */
@@ -106,7 +105,13 @@ export function createPublishController(
     return isDone
   }
 
-  const acts = createShareActs({ about, requests, state, attempt })
+  const readNow = async (): Promise<PublishState> => {
+    const answer = await requests?.read()
+    const now = answer && readState(answer, orgMode)
+    if (!now) throw new Error(t('publish.access.restrictedDesc'))
+    return { ...state.get(), ...now }
+  }
+  const acts = createShareActs({ about, requests, state, attempt, readNow })
   /** What visitors see now is one more version. */
   const withVersions = (isDone: boolean): boolean => {
     if (isDone) void loadVersions()

@@ -32,19 +32,25 @@ export type Attempt = (
   failed: (error: unknown) => Partial<PublishState>,
 ) => Promise<boolean>
 
+/** Who can open it from now on. It may be made from who can open it now, also by what somebody changed elsewhere. */
+export type NextAccess = ArtifactAccessPayload | ((now: PublishState) => ArtifactAccessPayload)
+
 interface ShareActsOptions {
   readonly about: ShareEntry
   /** Null where nothing can be shared. */
   readonly requests: PublishRequests | null
   readonly state: Readable<PublishState>
   readonly attempt: Attempt
+  /** Fails where the server doesn't tell who can open it. */
+  readonly readNow: () => Promise<PublishState>
 }
 
 const needsApproval = (error: unknown): Partial<PublishState> =>
   codeOf(error) === 'datasource_approval_required' ? { pendingDatasources: pendingIn(error) } : {}
 
-export function createShareActs({ about, requests, state, attempt }: ShareActsOptions) {
+export function createShareActs({ about, requests, state, ...given }: ShareActsOptions) {
   const t = sharedTranslator('artifacts')
+  const { attempt, readNow } = given
   const own = requests?.own
   const fingerprint = () => {
     const { publishedUrl, accessLoaded } = state.get()
@@ -54,13 +60,15 @@ export function createShareActs({ about, requests, state, attempt }: ShareActsOp
   }
   const approved = () => connectionRefs(state.get().pendingDatasources)
 
-  const publish = async (access: ArtifactAccessPayload): Promise<boolean> => {
+  const publish = async (next: NextAccess): Promise<boolean> => {
     if (!requests) return false
     const before = fingerprint()
     const isFirst = !state.get().publishedUrl
     return attempt(
       'publishing',
       async () => {
+        const access =
+          typeof next === 'function' ? next(isFirst ? state.get() : await readNow()) : next
         const answer = await requests.publish(access, approved())
         if (!textOf(answer['url'])) throw new Error(t('publish.errors.noUrl'))
         const now = publishedState(answer, access, state.get())

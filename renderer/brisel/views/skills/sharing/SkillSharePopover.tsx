@@ -8,6 +8,7 @@ import { alwaysOnBody } from '../../../lib/sharing/audience'
 import {
   alwaysOnControl,
   canShareSkill,
+  onNewestSkillAccess,
   sameSkillAccess,
   sharedWithOrgOrTeams,
   skillAccessOf,
@@ -15,7 +16,7 @@ import {
   skillCanEdit,
 } from '../../../lib/sharing/skill-access'
 import { AlwaysOnSwitch } from './AlwaysOnSwitch'
-import { saveSkillAccess, useSkillSharing } from './skill-sharing'
+import { newestAccessOf, saveSkillAccess, useSkillSharing } from './skill-sharing'
 import { SkillAudiencePicker } from './SkillAudiencePicker'
 import './skill-sharing.css'
 
@@ -69,7 +70,8 @@ interface ShareFormProps {
 function ShareForm({ skill, isBusy, setIsBusy, onClose }: ShareFormProps) {
   const t = useTexts('library')
   const { capabilities } = useSkillSharing()
-  const [access, setAccess] = useState(() => skillAccessOf(skill))
+  const [from] = useState(() => skillAccessOf(skill))
+  const [access, setAccess] = useState(from)
   const [isPending, setIsPending] = useState(false)
   const [error, setError] = useState('')
   const canChoose = canShareSkill(skill)
@@ -81,10 +83,10 @@ function ShareForm({ skill, isBusy, setIsBusy, onClose }: ShareFormProps) {
     setIsBusy(true)
     setError('')
     try {
-      await saveSkillAccess(
-        skill,
-        canChoose ? skillAccessPayload(access) : alwaysOnBody(access.alwaysOn),
-      )
+      const payload = canChoose
+        ? skillAccessPayload(onNewestSkillAccess([from, await newestAccessOf(skill), access]))
+        : alwaysOnBody(access.alwaysOn)
+      await saveSkillAccess(skill, payload)
       onClose()
     } catch (failure) {
       setError(messageOf(failure, t('share.changeFailed')))

@@ -3,7 +3,7 @@ import { createContext, use } from 'react'
 import { sharedTranslator } from '../../../../lib/i18n'
 import type { JsonRecord } from '../../../../../shared/json'
 import type { SkillRecord } from '../../../api/skills'
-import { setSkillAccessAndRefresh } from '../../../state/data/skill-catalogue'
+import { loadSkillCatalogue, setSkillAccessAndRefresh } from '../../../state/data/skill-catalogue'
 import {
   DEFAULT_SHARING_CAPABILITIES,
   type SharingCapabilities,
@@ -13,9 +13,10 @@ import {
   canShareSkill,
   skillAccessOf,
   skillAccessPayload,
+  sameAudience,
   skillCanEdit,
+  type SkillAccess,
 } from '../../../lib/sharing/skill-access'
-import { sameAudience } from '../../../lib/sharing/skill-access'
 import { alwaysOnHelp } from '../../../lib/sharing/sharing-texts'
 import { notify } from '../../../state/store/toasts'
 import { NO_TEAMS, type TeamsState } from '../../../state/people/teams'
@@ -42,6 +43,13 @@ export const hidesOwnerActions = (
   skill: SkillRecord,
   { capabilities }: SkillSharingSettings,
 ): boolean => skill.isBuiltin === true || (capabilities.enabled && !skillCanEdit(skill))
+
+/** Who may use it by now, also by what somebody changed elsewhere. */
+export async function newestAccessOf(skill: SkillRecord): Promise<SkillAccess> {
+  const answer = await loadSkillCatalogue({ afterCurrent: true })
+  if (!answer.ok) throw answer.error
+  return skillAccessOf(answer.skills.find(({ label }) => label === skill.label) ?? skill)
+}
 
 /** @param payload what is left out stays as it was */
 export async function saveSkillAccess(skill: SkillRecord, payload: JsonRecord): Promise<void> {
