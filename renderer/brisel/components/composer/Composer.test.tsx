@@ -136,6 +136,23 @@ test('in a task, Enter on the next message sends it after the one that is leavin
   ])
 })
 
+test('a message leaves once, also when its task is left and opened again meanwhile', async () => {
+  const first = open({ taskId: 'left' })
+  let fail: (reason: Error) => void = () => {}
+  first.onSend.mockReturnValueOnce(new Promise<void>((_, reject) => (fail = reject)))
+  await userEvent.type(field(), 'First{Enter}')
+  cleanup()
+  const again = open({ taskId: 'left' })
+  await userEvent.type(field(), '{Enter}')
+  expect(await screen.findByText('Sending…')).toBeTruthy()
+  expect(again.onSend).not.toHaveBeenCalled()
+  fail(new Error('The file is too large.'))
+  expect((await screen.findByRole('alert')).textContent).toBe('The file is too large.')
+  expect(field().value).toBe('First')
+  await userEvent.type(field(), '{Enter}')
+  expect(again.onSend.mock.calls).toEqual([['First', {}]])
+})
+
 test('each task has its own text, error and output', async () => {
   const { onSend, change } = open({ taskId: 'one' })
   await userEvent.click(screen.getByRole('button', { name: 'Add context' }))

@@ -23,8 +23,10 @@ import type { TaskMode } from '../../lib/task-modes/task-modes'
 import { openQuestion } from '../../lib/turn/open-question'
 import { attachFiles, removeAttachment } from '../../state/actions/attachments'
 import { stopHere } from '../../state/actions/chat'
+import { tellUnsent } from '../../state/send/tell-unsent'
 import {
   composerAttachments,
+  composerKey,
   composerPrefill,
   type ComposerPrefill,
   keyOfProject,
@@ -42,11 +44,11 @@ import { type ComposerOutput, type ComposerSend, KEEP_TEXT } from './composer-se
 import { ComposerText } from './text/ComposerText'
 import type { ComposerTextHandle } from './text/TextField'
 import { filesFromClipboard, renameClipboardImages } from '../common/file-transfer'
+import { changeSending, sendingOf, useDraftSending } from './draft-sending'
 import { ModelControls } from './ModelControls'
 import { ProjectControl } from './ProjectControl'
 import type { SlashMenuItem } from './text/slash-menu'
 import { TaskModeChip } from './TaskModeChip'
-import { useDraftState } from './use-draft-state'
 import { useTypingSignal } from './use-typing-signal'
 import { UsageNoticeBar } from './UsageNoticeBar'
 import { FileDropOverlay, useScreenDrop } from '../common/use-file-drop'
@@ -238,27 +240,26 @@ const restAfter = (sent: string, now: string): string =>
 function useSending(props: ComposerProps, { draftKey, text, setText }: Draft) {
   const t = useTexts('chat')
   const questionId = useQuestionId(props.taskId) ?? ''
-  const [isBusy, setIsBusy] = useDraftState(draftKey, false)
-  const [error, setError] = useDraftState(`${draftKey}\n${questionId}`, '')
-  const [output, setOutput] = useDraftState<ComposerOutput | null>(draftKey, null)
-  /** The drafts that are leaving, each with the text that Enter was pressed on meanwhile. */
-  const underWay = useRef(new Map<string, string>())
+  const { isLeaving: isBusy, output, ...failed } = useDraftSending(draftKey)
+  const setError = useCallback(
+    (reason: string) => changeSending(draftKey, { error: reason, questionId }),
+    [draftKey, questionId],
+  )
+  const setOutput = useCallback(
+    (next: ComposerOutput | null) => changeSending(draftKey, { output: next }),
+    [draftKey],
+  )
   const isSendable = (value: string): boolean =>
     props.canSend ? props.canSend(value) : value.trim() !== ''
 
-  /** A new task may get its id meanwhile, and its draft another key. */
-  const leaving = () => [...underWay.current.keys()].find((key) => keyNow(key) === keyNow(draftKey))
-
   const send = async (value: string, as = output): Promise<void> => {
     if (!isSendable(value)) return
-    const before = leaving()
-    if (before !== undefined) {
-      underWay.current.set(before, value)
+    if (sendingOf(draftKey).isLeaving) {
+      changeSending(draftKey, { next: value })
       return
     }
-    underWay.current.set(draftKey, '')
+    changeSending(draftKey, { isLeaving: true, next: '' })
     saveComposerDrafts()
-    setIsBusy(true)
     let next = ''
     try {
       const sent = await props.onSend(value.trim(), as ? { output: as } : {})
@@ -266,18 +267,20 @@ function useSending(props: ComposerProps, { draftKey, text, setText }: Draft) {
         // Drawn at once: the next key would otherwise fall into the old text, and bring it back.
         flushSync(() => setText((now) => restAfter(value, now)))
         setOutput(null)
-        next = restAfter(value, underWay.current.get(draftKey) ?? '')
+        next = restAfter(value, sendingOf(draftKey).next)
       }
       setError('')
     } catch (failure) {
       setError(messageOf(failure, t('composer.errors.send')))
+      // Whoever has gone elsewhere takes it for sent.
+      if (composerKey() !== keyNow(draftKey)) tellUnsent(failure)
     } finally {
-      underWay.current.delete(draftKey)
-      setIsBusy(false)
+      changeSending(draftKey, { isLeaving: false })
     }
     // Without a task, it would begin another one.
     if (props.taskId !== undefined && next !== '') await send(next, null)
   }
+  const error = failed.questionId === questionId ? failed.error : ''
   return { send, canSend: isSendable(text), isBusy, error, setError, output, setOutput }
 }
 

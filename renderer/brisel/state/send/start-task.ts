@@ -221,18 +221,6 @@ export const keepUnsent = (taskId: string, prompt: DisplayMessage): void =>
 export const startAppTask = (text: string, options: NewTaskOptions = {}): Promise<boolean> =>
   withStartVia('app', () => startNewTask(text, options))
 
-let isComposerSending = false
-
-/** One send at a time: a second press while the first is on its way does nothing. */
-export async function sendFromComposer(
-  text: string,
-  options: NewTaskOptions = {},
-): Promise<boolean> {
-  if (isComposerSending) return false
-  isComposerSending = true
-  try {
-    return await startNewTask(text, { ...options, fromComposer: true })
-  } finally {
-    isComposerSending = false
-  }
-}
+/** Takes the files of the composer in view along. */
+export const sendFromComposer = (text: string, options: NewTaskOptions = {}): Promise<boolean> =>
+  startNewTask(text, { ...options, fromComposer: true })
