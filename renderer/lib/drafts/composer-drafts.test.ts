@@ -50,6 +50,20 @@ describe('unsent text', () => {
     expect(localStorage.length).toBeGreaterThan(8)
   })
 
+  test('that finds no room stays in its field, and the others are kept', async () => {
+    const page = await openWindow()
+    page.setComposerDraft('long', 'An older one')
+    page.setComposerDraft('long', 'x'.repeat(6_000_000))
+    page.setComposerDraft('short', 'Rye for Monday')
+    page.setComposerDraft('short', 'Rye for Monday, and more')
+    hidePage()
+    expect(storedTexts()).toEqual({ long: 'An older one', short: 'Rye for Monday, and more' })
+    expect(page.getComposerDraft('long')).toHaveLength(6_000_000)
+    page.setComposerDraft('long', 'Cut')
+    hidePage()
+    expect(storedTexts()).toMatchObject({ long: 'Cut' })
+  })
+
   test('is kept while the person types, and at once when they leave or delete it', async () => {
     vi.useFakeTimers()
     const page = await openWindow()

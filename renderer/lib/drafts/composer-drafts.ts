@@ -30,6 +30,8 @@ let latestKey = ''
 let drafts: Map<string, string> | null = null
 /** What this window changed since its last save: the rest of the record is other windows'. */
 const changed = new Set<string>()
+/** Texts that found no room. They live in their fields alone, and are tried again once they change. */
+const unkept = new Set<string>()
 /** What was typed in this window at all. */
 const written = new Set<string>()
 let saveTimer: ReturnType<typeof setTimeout> | undefined
@@ -40,14 +42,18 @@ let saveTimer: ReturnType<typeof setTimeout> | undefined
  */
 const contested = new Set<string>()
 
-function readStored(): Map<string, string> {
+function readRecord(): Map<string, string> {
   const stored = record.read('drafts') ?? record.readBare()
   const entries = isRecord(stored) ? Object.entries(stored) : []
-  const texts = new Map(
+  return new Map(
     entries.filter((entry): entry is [string, string] => {
       return typeof entry[1] === 'string' && entry[1] !== ''
     }),
   )
+}
+
+function readStored(): Map<string, string> {
+  const texts = readRecord()
   const [key, text] = [latest.read('key'), latest.read('text')]
   if (typeof key === 'string' && typeof text === 'string') {
     texts.delete(key)
@@ -90,12 +96,36 @@ function save(): void {
     if (text) merged.set(key, text)
   }
   dropOldest(merged)
-  if (!record.write({ drafts: Object.fromEntries(merged) })) return
-  if (latest.read('key') !== null) latest.remove()
+  const leftOut = writeWhatFits(merged)
+  if (!leftOut) return
+  for (const key of changed) unkept.delete(key)
+  for (const key of leftOut) unkept.add(key)
+  const latestStored = latest.read('key')
+  if (latestStored !== null && !leftOut.some((key) => key === latestStored)) latest.remove()
   changed.clear()
   const own = contestedTexts()
-  drafts = new Map([...merged, ...own])
+  drafts = new Map([...merged, ...[...current()].filter(([key]) => unkept.has(key)), ...own])
   keepTabTexts(own)
+}
+
+/**
+ * All drafts lie in one record. Where it has no room, the longest of the new texts stays out, and what was stored
+ * of it before stays. Gives back which ones were left out, or null where nothing can be written.
+ */
+function writeWhatFits(texts: Map<string, string>): readonly string[] | null {
+  const before = readRecord()
+  const lengthOf = (key: string) => texts.get(key)?.length ?? 0
+  const longestFirst = [...changed]
+    .filter((key) => texts.has(key))
+    .toSorted((one, other) => lengthOf(other) - lengthOf(one))
+  for (let leftOut = 0; leftOut <= longestFirst.length; leftOut += 1) {
+    if (record.write({ drafts: Object.fromEntries(texts) })) return longestFirst.slice(0, leftOut)
+    const longest = longestFirst[leftOut] ?? ''
+    const stored = before.get(longest)
+    if (stored === undefined) texts.delete(longest)
+    else texts.set(longest, stored)
+  }
+  return null
 }
 
 function dropOldest(texts: Map<string, string>): void {
@@ -193,6 +223,7 @@ export function clearComposerDrafts(): void {
   saveTimer = undefined
   clearAllDraftAttachments()
   changed.clear()
+  unkept.clear()
   contested.clear()
   drafts = new Map()
   keepTabTexts(contestedTexts())
