@@ -17,7 +17,7 @@ import { DocTitle } from './DocTitle'
 import { DocEditor } from './editor'
 import { handlersFor } from './handlers'
 import { RowStore, rowsOf } from './rows'
-import { noteArrival, noteWay } from './tab-key'
+import { watchWay } from './tab-key'
 import { pressUnnamedKeys } from './unnamed-keys'
 import './body.css'
 
@@ -40,6 +40,7 @@ export function DocBody(props: DocBodyProps) {
   useEffect(() => {
     if (!editable || !page.current) return undefined
     return endAll([
+      watchWay(),
       pressUnnamedKeys(page.current),
       new SpanMode(page.current, editor).listen(),
       takeDraggedWords(page.current),
@@ -93,11 +94,7 @@ export function DocBody(props: DocBodyProps) {
         if (editor.can.canImage && carriesImages(event.dataTransfer)) event.preventDefault()
       }}
       onDrop={(event) => dropImages(editor, event)}
-      onPointerUp={noteArrival}
-      onKeyDown={(event) => {
-        leaveLine(editor, event)
-        noteWay(event)
-      }}
+      onKeyDown={(event) => leaveLine(editor, event)}
     >
       <TypingNotesContext value={editor.noteField}>
         <DocTitle

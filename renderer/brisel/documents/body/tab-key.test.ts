@@ -1,5 +1,18 @@
-import { expect, test } from 'vitest'
-import { noteArrival, noteWay, tabLeadsOut } from './tab-key'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { tabLeadsOut, watchWay } from './tab-key'
+
+let end = () => {}
+beforeEach(() => (end = watchWay()))
+afterEach(() => end())
+
+/** @returns whether the key left the list alone, where `isInList` */
+function press(key: string, isInList = true): boolean {
+  const leadsOut = tabLeadsOut({ key })
+  const event = new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true })
+  if (isInList && key === 'Tab' && !leadsOut) event.preventDefault()
+  document.body.dispatchEvent(event)
+  return leadsOut
+}
 
 test.each([
   ['Tab', false],
@@ -9,11 +22,20 @@ test.each([
   ['Escape a Tab', false],
   ['Escape Tab a Tab', false],
 ])('in a list, after %s the last Tab leads out: %s', (keys, expected) => {
-  noteArrival()
-  const answers = keys.split(' ').map((key) => {
-    const leadsOut = tabLeadsOut({ key })
-    noteWay({ key, defaultPrevented: key === 'Tab' && !leadsOut })
-    return leadsOut
-  })
-  expect(answers.at(-1)).toBe(expected)
+  expect(
+    keys
+      .split(' ')
+      .map((key) => press(key))
+      .at(-1),
+  ).toBe(expected)
+})
+
+test('who comes from beside the page with Tab passes through, and who opens or presses it writes', () => {
+  press('Tab', false)
+  expect([press('Tab'), press('Tab')]).toEqual([true, true])
+  window.dispatchEvent(new Event('pointerup'))
+  expect(press('Tab')).toBe(false)
+  press('Tab', false)
+  press('Enter', false)
+  expect(press('Tab')).toBe(false)
 })
