@@ -25,8 +25,13 @@ let isCleared = false
 
 export function keepUnsentMessages(messages: readonly UnsentMessage[]): void {
   if (isCleared) return
-  if (messages.length > 0) records.own.write({ messages })
-  else records.own.remove()
+  const longestFirst = messages.toSorted((one, other) => other.text.length - one.text.length)
+  // One huge text must not keep the others from being stored.
+  const isKept = messages.some((_, leftOut) => {
+    const tooLong = new Set(longestFirst.slice(0, leftOut))
+    return records.own.write({ messages: messages.filter((message) => !tooLong.has(message)) })
+  })
+  if (!isKept) records.own.remove()
 }
 
 /** The page is about to reload for somebody else, and keeps nothing more. */
