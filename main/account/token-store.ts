@@ -21,6 +21,7 @@ import {
   markOrganizationUnresolvedInMemory,
   readActiveOrg,
   readOrgClaim,
+  signedInOrg,
   writeActiveOrgSync,
 } from '../home/org-stores'
 import { claimDefaultRoot } from '../home/ownership'
@@ -189,14 +190,16 @@ function quarantineSession(): void {
 
 function followOrganization(accessToken: string, occasion: Occasion): void {
   const root = accountDataRoot()
-  if (occasion.isSigningIn) letSignInChoose(root)
+  if (occasion.isSigningIn || awaitsOrganization(root)) {
+    letSignInChoose(root, activeOrgIdFromToken(accessToken))
+  }
   if (awaitsOrganization(root)) return
   if (!occasion.staysInOrganization || readActiveOrg(root) === null) recordOrganization(accessToken)
 }
 
-function letSignInChoose(root: string): void {
+function letSignInChoose(root: string, signedInTo: string | null): void {
   try {
-    awaitOrganization(root)
+    awaitOrganization(root, signedInTo)
   } catch (error) {
     warn('token_store_could_not_hold_the_data_root_for_the_chosen_organization', error)
   }
@@ -228,7 +231,7 @@ function settleOrganization(orgId: string): void {
 /** Before another organisation is entered: what is there stays with the one that is left. */
 export function keepDataWithOrganization(accessToken: string): void {
   const root = accountDataRoot()
-  const orgId = readActiveOrg(root) ?? activeOrgIdFromToken(accessToken)
+  const orgId = readActiveOrg(root) ?? signedInOrg(root) ?? activeOrgIdFromToken(accessToken)
   if (orgId !== null && readOrgClaim(root).kind === 'unclaimed') settleOrganization(orgId)
 }
 
@@ -236,8 +239,9 @@ export function keepDataWithOrganization(accessToken: string): void {
 export function carryOrganization(formerRoot: string): void {
   const orgId = readActiveOrg(formerRoot)
   if (orgId !== null) settleOrganization(orgId)
-  else if (awaitsOrganization(formerRoot)) letSignInChoose(accountDataRoot())
-  else if (session.accessToken !== null) recordOrganization(session.accessToken)
+  else if (awaitsOrganization(formerRoot)) {
+    letSignInChoose(accountDataRoot(), signedInOrg(formerRoot))
+  } else if (session.accessToken !== null) recordOrganization(session.accessToken)
 }
 
 /** Leads to an empty root instead of that of the organisation before. */

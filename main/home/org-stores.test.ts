@@ -4,11 +4,13 @@ import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { quarantineName } from './claims'
 import {
+  awaitOrganization,
   claimOrgRoot,
   markOrganizationUnresolvedInMemory,
   orgStoreEnv,
   orgStoreRoot,
   readActiveOrg,
+  signedInOrg,
   writeActiveOrgSync,
 } from './org-stores'
 
@@ -79,6 +81,17 @@ test('a record that cannot be trusted sends everybody to the bucket until one la
   expect(orgStoreRoot(root, 'acme')).toBe(root)
   writeActiveOrgSync(root, null)
   writeActiveOrgSync(root, null)
+})
+
+test('until a sign-in ends, the organisation that was named first counts', () => {
+  // As older versions wrote it.
+  writeFileSync(join(root, 'active-org.json'), '{"orgId":null}')
+  expect(signedInOrg(root)).toBeNull()
+  for (const named of [null, 'acme', 'other', null]) awaitOrganization(root, named)
+  expect(signedInOrg(root)).toBe('acme')
+  expect(readActiveOrg(root)).toBeNull()
+  claimOrgRoot(root, 'other')
+  expect(signedInOrg(root)).toBeNull()
 })
 
 test.each([

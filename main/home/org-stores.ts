@@ -34,12 +34,14 @@ export function markOrganizationUnresolvedInMemory(): void {
   organizationUnresolved = true
 }
 
-/** The organisation as which the account works, or null. */
-export function readActiveOrg(accountRoot: string): string | null {
-  if (organizationUnresolved) return null
-  const orgId = trimmedOrNull(readRecord(join(accountRoot, RECORD_FILE))?.['orgId'])
-  return orgId !== null && isUsableAsPathSegment(orgId) ? orgId : null
+function organizationIn(accountRoot: string, key: 'orgId' | 'signedInTo'): string | null {
+  const id = trimmedOrNull(readRecord(join(accountRoot, RECORD_FILE))?.[key])
+  return id !== null && isUsableAsPathSegment(id) ? id : null
 }
+
+/** The organisation as which the account works, or null. */
+export const readActiveOrg = (accountRoot: string): string | null =>
+  organizationUnresolved ? null : organizationIn(accountRoot, 'orgId')
 
 /**
  * Records the organisation, or with null that there is none. A caller that switches must see this
@@ -58,18 +60,27 @@ export function writeActiveOrgSync(accountRoot: string, orgId: string | null): v
 
 /**
  * Lets a sign-in look for its organisation first: who is in one for a moment must not leave their
- * data there. The root goes on as it is until an organisation is recorded. Throws like any record.
+ * data there. The root goes on as it is until an organisation is recorded. Should the sign-in never
+ * come to its end, the one that its token named first pays and keeps what is made meanwhile. Throws
+ * like any record.
  */
-export function awaitOrganization(accountRoot: string): void {
+export function awaitOrganization(accountRoot: string, signedInTo: string | null): void {
   const isInUse = readActiveOrg(accountRoot) !== null || knownOrgRoots(accountRoot).length > 0
   if (isInUse || readOrgClaim(accountRoot).kind !== 'unclaimed') return
-  writeRecord(join(accountRoot, RECORD_FILE), { orgId: null })
+  const noted = signedInOrg(accountRoot)
+  const first = noted ?? signedInTo
+  if (awaitsOrganization(accountRoot) && first === noted) return
+  writeRecord(join(accountRoot, RECORD_FILE), { orgId: null, signedInTo: first })
 }
 
 /** A sign-in has not come to its end yet, perhaps since an earlier start. */
 export const awaitsOrganization = (accountRoot: string): boolean =>
   readRecord(join(accountRoot, RECORD_FILE))?.['orgId'] === null &&
   readOrgClaim(accountRoot).kind === 'unclaimed'
+
+/** The organisation that counts while a sign-in has not come to its end. */
+export const signedInOrg = (accountRoot: string): string | null =>
+  awaitsOrganization(accountRoot) ? organizationIn(accountRoot, 'signedInTo') : null
 
 export const readOrgClaim = (accountRoot: string): OrgClaim => readClaim(accountRoot, CLAIM_FILE)
 

@@ -5,7 +5,7 @@ import type {
   ServerStartResult,
 } from '../../shared/ipc-records'
 import type { JsonRecord } from '../../shared/json'
-import { readOrgClaim } from '../home/org-stores'
+import { readOrgClaim, signedInOrg } from '../home/org-stores'
 import { readHealth, SERVER_HOST } from './server-health'
 import type { ServerLog } from './server-log'
 import type { Stores } from './launch/stores'
@@ -240,7 +240,7 @@ export function getRunningSidecarOrgId(): string | null {
   if (!stores) return null
   if (stores.orgId !== null) return stores.orgId
   const claim = readOrgClaim(stores.storeRoot)
-  return claim.kind === 'claimed' ? claim.orgId : null
+  return claim.kind === 'claimed' ? claim.orgId : signedInOrg(stores.storeRoot)
 }
 
 export const getServerDiagnostics = (): ServerDiagnostics => ({

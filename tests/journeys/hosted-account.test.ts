@@ -95,6 +95,13 @@ async function launch({
       organization: (await askServer('runtime-credential/quorl/organization'))['organizationId'],
       isReady: (await askServer('health'))['config_ready'],
     }),
+    /** The person works as another organisation on another device. */
+    changeElsewhere: (organization?: string) =>
+      fetch(`${service.url}/auth/realms/tasmery/users/switch-organization`, {
+        method: 'PUT',
+        headers: { Authorization: `Bearer ${store.getAccessToken()}` },
+        body: JSON.stringify({ id: organization }),
+      }),
     earlierData: await import('../../main/account/earlier-data'),
     askServer,
     /** The projects that the person sees now. */
@@ -282,11 +289,7 @@ test('an organisation that is changed on another device does not move the server
   const app = await launch()
   await app.startServer()
   await app.signIn('mira', organizationId('nordlicht'))
-  await fetch(`${app.service.url}/auth/realms/tasmery/users/switch-organization`, {
-    method: 'PUT',
-    headers: { Authorization: `Bearer ${app.store.getAccessToken()}` },
-    body: JSON.stringify({ id: organizationId('harbour-market') }),
-  })
+  await app.changeElsewhere(organizationId('harbour-market'))
   expect(await app.auth.refreshTokensOnly()).toMatchObject({ status: 'ok' })
   await app.stopServer()
   await app.startServer()
@@ -351,6 +354,42 @@ test('who changes the organisation without having ended the sign-in leaves the d
   expect(await app.projects()).toEqual([])
   await app.organizations.switchQuorlOrg(organizationId('nordlicht'))
   expect(await app.projects()).toEqual(['Bread'])
+})
+
+test('a sign-in whose end failed leaves work in the organisation that its token named', async () => {
+  const [bakery, market] = ['nordlicht', 'harbour-market'].map(organizationId)
+  const refuse = { path: '/authenticate', status: 503 }
+  let app = await launch()
+  const restart = async () => {
+    await app.stopServer()
+    await app.store.flushTokenStore()
+    app = await launch({ home: app.folder, hosted: app.service })
+    await app.startServer()
+  }
+  await app.startServer()
+  await app.service.wish({ refuse })
+  expect(await app.signIn('mira')).toMatchObject({ ok: false })
+  await app.askServer('projects', { name: 'Bread' })
+  await app.auth.refreshTokensOnly()
+  expect(await app.serverHolds()).toMatchObject({ organization: bakery })
+  await restart()
+  await app.service.wish()
+  await app.changeElsewhere(market)
+  await restart()
+  expect(await app.projects()).toEqual(['Bread'])
+  expect(await app.serverHolds()).toMatchObject({ organization: bakery })
+
+  // What fails on the way to another organisation leaves all as it was.
+  await app.service.wish({ refuse: { path: '/switch-organization', status: 503 } })
+  expect(await app.organizations.switchQuorlOrg(bakery ?? '')).toMatchObject({ ok: false })
+  expect(await app.projects()).toEqual(['Bread'])
+  await app.service.wish()
+  await app.organizations.switchQuorlOrg(market ?? '')
+  expect(await app.projects()).toEqual([])
+  expect(await app.serverHolds()).toMatchObject({ organization: market })
+  await app.organizations.switchQuorlOrg(bakery ?? '')
+  expect(await app.projects()).toEqual(['Bread'])
+  expect(await app.serverHolds()).toMatchObject({ organization: bakery })
 })
 
 test('data from before accounts belongs to the organisation in which somebody takes it', async () => {

@@ -9,7 +9,7 @@ import { startServer } from '../../server/server-process'
 import { isServerRunning, isServerStarting } from '../../server/server-state'
 import { accountDataRoot } from '../../home/brisel-home'
 import { activeOrgIdFromToken } from '../jwt'
-import { writeActiveOrgSync } from '../../home/org-stores'
+import { readActiveOrg, writeActiveOrgSync } from '../../home/org-stores'
 import { freshAccessToken } from '../quorl-auth'
 import { syncQuorlCredential } from '../quorl-credential'
 import { keepDataWithOrganization } from '../token-store'
@@ -43,6 +43,8 @@ interface Change {
   readonly token: string
   readonly subject: string
   readonly source: string | null
+  /** Whose data is here. On another device the session may have gone on to the source. */
+  readonly left: string | null
   readonly target: QuorlOrg
   readonly orgs: readonly QuorlOrg[]
 }
@@ -59,7 +61,8 @@ async function change(targetId: string): Promise<QuorlOrgSwitch> {
   if (!target) {
     return refuse('That organization is not one you belong to.', { orgs, activeOrgId: source })
   }
-  const step: Change = { token, subject, source, target, orgs }
+  const left = readActiveOrg(accountDataRoot())
+  const step: Change = { token, subject, source, left, target, orgs }
   return target.id === source ? settleHere(step) : move(step)
 }
 
@@ -139,8 +142,8 @@ const failed = (
   error,
 })
 
-async function goBack({ token, source }: Change): Promise<WayBack> {
-  const isRecorded = record(source)
+async function goBack({ token, source, left }: Change): Promise<WayBack> {
+  const isRecorded = record(left)
   const isBack = (await restoreActiveOrg(token, source)) && isRecorded
   return { isBack, isServerBack: await recoverServer() }
 }
