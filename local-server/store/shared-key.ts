@@ -17,16 +17,19 @@ type Values = Readonly<Record<string, string>>
 
 /**
  * Gives the key to whom it is for: the first run has one name for the keys of all servers that speak
- * the same protocol.
+ * the same protocol. A well-known provider whose key was removed is no model server of one's own.
  */
 export function sortKeys(values: Values): Values {
   const { openai_base_url: address, openai_api_key: key, ...others } = values
+  const provider = providerAt(address ?? '')
+  if (provider) {
+    const named = Object.entries(others).map(([name, value]) => [
+      name,
+      name.endsWith('_provider') && value === 'openai_compatible' ? provider : value,
+    ])
+    const own = key === undefined ? {} : { [MODEL_PROVIDERS[provider].keySetting]: key }
+    return { ...Object.fromEntries(named), ...own }
+  }
   if (!address || key === undefined) return values
-  const provider = providerAt(address)
-  if (!provider) return { ...others, openai_base_url: address, openai_compatible_api_key: key }
-  const named = Object.entries(others).map(([name, value]) => [
-    name,
-    name.endsWith('_provider') && value === 'openai_compatible' ? provider : value,
-  ])
-  return { ...Object.fromEntries(named), [MODEL_PROVIDERS[provider].keySetting]: key }
+  return { ...others, openai_base_url: address, openai_compatible_api_key: key }
 }

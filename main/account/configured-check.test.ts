@@ -15,6 +15,9 @@ test.each([
   ['VEKKO_TERMS_CONSENT=true', false, ''],
   ['VEKKO_TERMS_CONSENT=true\nVEKKO_OPENAI_API_KEY=', false, ''],
   ['VEKKO_TERMS_CONSENT=true\nVEKKO_OPENAI_API_KEY=a', true, 'openai'],
+  // Its key stands in the server's settings by now.
+  ['VEKKO_TERMS_CONSENT=true\nVEKKO_PLANNING_PROVIDER=anthropic', true, 'anthropic'],
+  ['VEKKO_TERMS_CONSENT=true\nVEKKO_PLANNING_PROVIDER=quorl-cloud', false, ''],
   ['VEKKO_TERMS_CONSENT=true\nVEKKO_OPENAI_API_KEY=a\nVEKKO_QUORL_API_KEY=b', true, 'quorl_cloud'],
 ])('without a server, %j counts', async (settings, configured, provider) => {
   bootServer.settle()

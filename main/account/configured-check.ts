@@ -1,12 +1,18 @@
 import { asText } from '../../shared/json'
 import { diagnostic } from '../../shared/diagnostics'
 import type { ConfiguredCheck } from '../../shared/ipc-records'
-import { MODEL_PROVIDERS, PROVIDER_IDS, type ProviderId } from '../../shared/model-providers'
+import {
+  MODEL_PROVIDERS,
+  PROVIDER_IDS,
+  type ProviderId,
+  providerTypeOf,
+} from '../../shared/model-providers'
 import { isSignOutRoutingActive } from './hosted/sign-out-routing'
 import { getRefreshToken } from './token-store'
 import { ensureSidecarOnCurrentAccountRoot } from '../server/server-accounts'
 import { getServerOrigin, isServerRunning } from '../server/server-state'
 import { bootServer } from '../server/boot-gate'
+import type { Dotenv } from '../home/brisel-home'
 import { homeSettings } from '../home/home-settings'
 
 const NOT_CONFIGURED: ConfiguredCheck = { configured: false, provider: '' }
@@ -29,10 +35,16 @@ export async function checkConfigured(): Promise<ConfiguredCheck> {
   const told = await serverConfigured()
   if (told) return awaitsCredential(told) ? { ...told, configured: true } : told
   const kept = homeSettings()
-  const provider = KEYS.find(({ key }) => kept.get(key))?.provider
+  const provider = KEYS.find(({ key }) => kept.get(key))?.provider ?? chosenIn(kept)
   if (provider) return { configured: true, provider }
   // Who is signed in belongs to their tasks, where they learn what keeps the server from running.
   return getRefreshToken() === null ? NOT_CONFIGURED : { configured: true, provider: HOSTED }
+}
+
+/** The server takes keys out of the file that were replaced in the settings, which only it can read. */
+function chosenIn(kept: Dotenv): ProviderId | undefined {
+  const chosen = kept.get('VEKKO_PLANNING_PROVIDER')
+  return PROVIDER_IDS.find((id) => id !== HOSTED && providerTypeOf(id) === chosen)
 }
 
 /**
