@@ -77,7 +77,9 @@ test('who ends the app by force before there is room finds what had been written
   // Still no room at the first start.
   const second = await startTestServer({ root })
   server.free(root)
-  await expect.poll(() => textsIn(second), { timeout: 5000 }).toEqual(['One', 'Answer 1', 'Two', 'Answer 2'])
+  await expect
+    .poll(() => textsIn(second), { timeout: 5000 })
+    .toEqual(['One', 'Answer 1', 'Two', 'Answer 2'])
 })
 
 test('what the agent had read of a person’s words when the server died stands before the answer, once', async () => {
