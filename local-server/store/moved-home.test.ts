@@ -13,12 +13,16 @@ test('a home finds its own work where it lies now, also beside the one that it w
   const [ann = '', greta = '', copy = ''] = homes
   const first = await openStores(ann, ann)
   const { id } = await first.artifacts.keep({ id: 'task', projectId: null }, bread)
+  const upload = { name: 'list.txt', mime: 'text/plain', bytes: Buffer.from('Rye') }
+  const { id: list } = await first.attachments.add('task', upload, 'en')
+  await first.attachments.moveTo(join(ann, 'projects/general'), 'task', list)
   await first.projects.create('Garden', join(folder, 'garden'))
   await rename(ann, greta)
   await cp(greta, copy, { recursive: true })
   for (const home of [greta, copy]) {
     await followMove(home)
-    const { artifacts, projects } = await openStores(home, home)
+    const { artifacts, attachments, projects } = await openStores(home, home)
+    expect(attachments.fileOf('task', list)).toBe(join(home, 'projects/general/list.txt'))
     const found = artifacts.find(id)
     expect(found?.folder).toBe(join(home, 'projects/general/artifacts/bread'))
     expect(await readFile(join(found?.folder ?? '', bread.file), 'utf8')).toBe(bread.content)

@@ -70,7 +70,7 @@ function wayFrom(former: string, root: string) {
 async function recordsIn(state: string): Promise<readonly string[]> {
   const [coding, tasks] = [join(state, 'coding'), join(state, 'coding', 'tasks')]
   const folders = [state, coding]
-  for (const home of [tasks, join(state, 'conversations')]) {
+  for (const home of [tasks, join(state, 'conversations'), join(state, 'attachments')]) {
     folders.push(...(await namesIn(home)).map((name) => join(home, name)))
   }
   const found = await Promise.all(
