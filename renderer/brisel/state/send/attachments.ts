@@ -2,6 +2,7 @@ import { sharedTranslator } from '../../../lib/i18n'
 import { copyOf } from '../../../lib/drafts/file-copies'
 import { isTemporaryId } from '../../../lib/temporary-id'
 import { uploadAttachments } from '../../api/attachments'
+import { isReference, isUploaded } from '../../lib/turn/attachments'
 import type { MessageAttachment } from '../../lib/turn/types'
 import { buildNotionPagesContext, fetchNotionPagesForMessage } from './notion-pages'
 
@@ -15,9 +16,6 @@ export interface SendableAttachments {
   readonly context: string
 }
 
-const isReference = ({ source }: MessageAttachment): boolean =>
-  source === 'gdrive' || source === 'notion'
-
 /** Uploads what is only chosen so far. */
 export async function splitAttachmentsForSend(
   projectName: string | null | undefined,
@@ -26,7 +24,7 @@ export async function splitAttachmentsForSend(
 ): Promise<SendableAttachments> {
   const reference = attachments.filter(isReference)
   const files = attachments.flatMap(({ pendingFile }) => pendingFile ?? [])
-  const ready = attachments.filter((one) => !one.pendingFile && !isReference(one))
+  const ready = attachments.filter(isUploaded)
   const [uploaded, pages] = await Promise.all([
     upload(projectName, conversationId, files),
     fetchNotionPagesForMessage(reference),

@@ -23,9 +23,11 @@ import { pause } from '../../../lib/pause'
 import { isTemporaryId } from '../../../lib/temporary-id'
 import { fetchSessionResult } from '../../api/conversations'
 import { fetchInFlightStatus } from '../../api/turns'
+import { isUploaded } from '../../lib/turn/attachments'
 import { messageTime } from '../../lib/turn/message-rules'
 import { parseTime } from '../../lib/turn/parse-time'
 import type { DisplayMessage, MessageAttachment } from '../../lib/turn/types'
+import { composerAttachments, dropAttachments } from '../store/composer'
 import { messageQueue } from '../store/queue'
 import { sentPrompts } from '../store/sent-prompts'
 import { tasks, tasksStatus } from '../store/tasks'
@@ -94,6 +96,8 @@ export function moveToNewTask(taskId: string): void {
   const text = getComposerDraft(taskId)
   if (text) addToDraft('new', text)
   deleteComposerDraft(taskId)
+  // What the server held for the task is gone with it.
+  dropAttachments(taskId, composerAttachments(taskId).filter(isUploaded))
   moveDraftAttachments(taskId, 'new')
 }
 
