@@ -1,6 +1,6 @@
 import { afterEach, describe, expect, test, vi } from 'vitest'
 import { codingApi } from '../../api/coding/client'
-import { pickFallbackModel } from './catalog/pick-fallback-model'
+import { pickFallbackModel } from '../../lib/models/pick-fallback-model'
 import { checkTaskFolders } from './draft/check-task-folders'
 import { USUAL_SETUP, validateBranchName } from './drawer/repository-setup'
 import { chooseWorkspaceMode } from './pickers/workspace-modes'

@@ -19,7 +19,7 @@ import {
   useCodeAgentCatalog,
   useEngineModels,
 } from '../../../state/data/agent-catalog'
-import { pickFallbackModel } from '../catalog/pick-fallback-model'
+import { pickFallbackModel } from '../../../lib/models/pick-fallback-model'
 import { useRetry } from '../../data/use-retry'
 import { useStateOf } from '../use-state-of'
 

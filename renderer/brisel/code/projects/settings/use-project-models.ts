@@ -8,7 +8,7 @@ import {
 } from '../../../lib/models/efforts'
 import { settings } from '../../../state/data/settings'
 import { useCodeAgentCatalog, useEngineModels } from '../../../state/data/agent-catalog'
-import { pickFallbackModel } from '../../new-task/catalog/pick-fallback-model'
+import { pickFallbackModel } from '../../../lib/models/pick-fallback-model'
 import { useModelOptions } from '../../../components/model-picker/use-model-options'
 import type { ProjectForm } from './project-form'
 
