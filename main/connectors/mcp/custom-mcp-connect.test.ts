@@ -34,6 +34,7 @@ function worldOf(during = () => {}, issuer = 'https://mcp.example') {
     'https://mcp.example/.well-known/oauth-protected-resource': {
       resource: URL_,
       authorization_servers: [issuer],
+      scopes_supported: ['notes'],
     },
     [`${issuer}/.well-known/oauth-authorization-server`]: {
       issuer,
@@ -41,6 +42,7 @@ function worldOf(during = () => {}, issuer = 'https://mcp.example') {
       token_endpoint: 'https://mcp.example/token',
       revocation_endpoint: 'https://mcp.example/revoke',
       code_challenge_methods_supported: ['S256'],
+      scopes_supported: ['notes', 'offline_access'],
     },
     'https://mcp.example/token': { access_token: 'a', refresh_token: 'r', expires_in: 3600 },
     'https://mcp.example/revoke': ({ body }) => {
@@ -197,6 +199,14 @@ test('a new login is only for the connection and the login server that were ther
     code: 'custom_connection_missing',
   })
   expect(removed.revoked).toEqual(['r'])
+})
+
+test('a client that was not registered to stay logged in does not ask for it', async () => {
+  const { deps } = worldOf()
+  await connect(deps)
+  await reconnectCustom({ id: ID, confirmedLoginHosts: ['mcp.example'] }, deps)
+  const asked = vi.mocked(deps.authorize).mock.calls.map(([{ scopes }]) => scopes)
+  expect(asked).toEqual([['notes'], ['notes']])
 })
 
 test('a locked keychain keeps the whole connection, which can be removed later', async () => {

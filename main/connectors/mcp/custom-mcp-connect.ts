@@ -134,6 +134,7 @@ export async function writeSettings(
       authorizationServer: login.authorizationServer,
       clientId: login.client.clientId,
       authMethod: login.client.authMethod,
+      ...(login.client.hasOfflineAccess && { hasOfflineAccess: true }),
     }),
   }
   await writePart(storeRoot, id, 'settings', JSON.stringify(settings))

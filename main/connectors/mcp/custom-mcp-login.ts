@@ -11,11 +11,13 @@ import { discoverMcpAuth } from './mcp-discovery'
 import {
   exchangeCode,
   givenClient,
+  hasOfflineAccess,
   type McpAuthorizationServer,
   type McpClient,
   type McpTokens,
   registerClient,
   revokeToken,
+  withOfflineAccess,
 } from './mcp-oauth'
 
 /** Logs a person in at an MCP server, for a new connection and for one that lost its login. */
@@ -83,15 +85,15 @@ export async function logIn(
 
   const client = await clientFor(request, server, scope, fetchFn)
   if (request.isCancelled?.()) return CANCELLED
-  const scopes = scope.split(' ').filter(Boolean)
+  const asked = client.hasOfflineAccess ? withOfflineAccess(scope) : scope
   const step = await authorize({
     authUrl: server.authorizationEndpoint,
     clientId: client.clientId,
-    scopes,
+    scopes: asked.split(' ').filter(Boolean),
     extraAuthParams: {
       resource,
       // Who isn't asked for this consent gets a login that ends within the hour.
-      ...(scopes.includes('offline_access') && { prompt: 'consent' }),
+      ...(hasOfflineAccess(asked) && { prompt: 'consent' }),
     },
     redirectPort: CUSTOM_MCP_REDIRECT_PORT,
     redirectHost: '127.0.0.1',

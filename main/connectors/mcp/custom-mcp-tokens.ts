@@ -29,6 +29,7 @@ export interface CustomMcpLoginSettings {
   readonly authorizationServer: McpAuthorizationServer
   readonly clientId: string
   readonly authMethod: McpAuthMethod
+  readonly hasOfflineAccess?: true
 }
 /** A server without a login has an address and a name, and no more. */
 export interface CustomMcpSettings extends Partial<CustomMcpLoginSettings> {
@@ -144,11 +145,16 @@ export async function keptAccessToken(
 export async function storedClient(
   storeRoot: string,
   id: string,
-  { clientId, authMethod }: CustomMcpSettings,
+  { clientId, authMethod, hasOfflineAccess }: CustomMcpSettings,
 ): Promise<McpClient | undefined> {
   if (!clientId || !authMethod) return undefined
   const clientSecret = await readPart(storeRoot, id, 'secret')
-  return { clientId, authMethod, ...(clientSecret ? { clientSecret } : {}) }
+  return {
+    clientId,
+    authMethod,
+    ...(clientSecret && { clientSecret }),
+    ...(hasOfflineAccess && { hasOfflineAccess }),
+  }
 }
 
 /**

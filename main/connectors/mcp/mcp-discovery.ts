@@ -1,7 +1,13 @@
 import { isString, isText, type JsonRecord } from '../../../shared/json'
 import { isSameIssuer } from '../oauth/issuers'
 import type { GuardedFetch } from './guarded-fetch'
-import { type McpAuthorizationServer, McpOAuthError, PRODUCT, readObject } from './mcp-oauth'
+import {
+  hasOfflineAccess,
+  type McpAuthorizationServer,
+  McpOAuthError,
+  PRODUCT,
+  readObject,
+} from './mcp-oauth'
 
 /**
  * Finds out whether an MCP server wants a login, and where. Each answer is checked against the server
@@ -174,6 +180,7 @@ function checkedMetadata(document: JsonRecord, issuer: string): McpAuthorization
     optional('revocation_endpoint'),
   ]
   const methods: unknown = document['token_endpoint_auth_methods_supported']
+  const offersOfflineAccess = hasOfflineAccess(scopesOf(document))
   return {
     issuer,
     authorizationEndpoint: httpsEndpoint(document['authorization_endpoint']),
@@ -181,6 +188,7 @@ function checkedMetadata(document: JsonRecord, issuer: string): McpAuthorization
     ...(registration === null ? {} : { registrationEndpoint: httpsEndpoint(registration) }),
     ...(revocation === null ? {} : { revocationEndpoint: httpsEndpoint(revocation) }),
     ...(Array.isArray(methods) ? { tokenEndpointAuthMethods: methods.filter(isString) } : {}),
+    ...(offersOfflineAccess && { offersOfflineAccess }),
   }
 }
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { JsonRecord } from '../../../shared/json'
+import { type JsonRecord, parseRecord } from '../../../shared/json'
 import { discoverMcpAuth, parseWwwAuthenticate } from './mcp-discovery'
 import {
   exchangeCode,
@@ -182,12 +182,6 @@ test('the app registers as a client, and takes what it is told to be', async () 
   for (const answer of [500, 200, {}, { client_id: '' }]) {
     await expect(register(answer)).rejects.toMatchObject({ code: 'registration_failed' })
   }
-  const { fetchFn } = webOf({
-    [`${LOGIN}/register`]: ({ body = '' }) => (body.includes('"scope"') ? 400 : id),
-  })
-  expect(await registerClient(LOGIN_SERVER, 'http://127.0.0.1/', fetchFn, 'notes')).toMatchObject({
-    clientId: 'me',
-  })
   const { registrationEndpoint: _, ...closed } = LOGIN_SERVER
   await expect(register(id, closed)).rejects.toMatchObject({ code: 'needs_client_id' })
 
@@ -221,6 +215,39 @@ test('a client proves itself the way it was told to', async () => {
       webOf({ [`${LOGIN}/revoke`]: new Response(null, { status }) }).fetchFn,
     )
   expect([await answered(200), await answered(204)]).toEqual([true, false])
+})
+
+test.each([
+  ['takes all names', () => ({}), ['notes offline_access'], true],
+  [
+    'gives less than was asked for',
+    () => ({ scope: 'notes' }),
+    ['notes offline_access'],
+    undefined,
+  ],
+  [
+    'does not take this name',
+    (asked: string) => (asked.includes('offline') ? 400 : {}),
+    ['notes offline_access', 'notes'],
+    undefined,
+  ],
+  [
+    'takes no names',
+    (asked: string) => (asked.includes('scope') ? 400 : {}),
+    ['notes offline_access', 'notes', undefined],
+    undefined,
+  ],
+])('registers to stay logged in at a server that %s', async (_, answerTo, named, isGiven) => {
+  const { fetchFn, asked } = webOf({
+    [`${LOGIN}/register`]({ body = '' }) {
+      const answer = answerTo(body)
+      return typeof answer === 'number' ? answer : { client_id: 'me', ...answer }
+    },
+  })
+  const server = { ...LOGIN_SERVER, offersOfflineAccess: true } as const
+  const client = await registerClient(server, 'http://127.0.0.1/', fetchFn, 'notes')
+  expect(client.hasOfflineAccess).toBe(isGiven)
+  expect(asked.map(({ request }) => parseRecord(request.body ?? '')?.scope)).toEqual(named)
 })
 
 test('tokens are read with care, and a refusal is told from a bad moment', async () => {

@@ -38,6 +38,8 @@ export interface McpAuthorizationServer {
   readonly registrationEndpoint?: string
   readonly revocationEndpoint?: string
   readonly tokenEndpointAuthMethods?: readonly string[]
+  /** It lists the right to stay logged in, which many servers don't name among what they need. */
+  readonly offersOfflineAccess?: true
 }
 
 export const AUTH_METHODS = ['none', 'client_secret_basic', 'client_secret_post'] as const
@@ -47,6 +49,8 @@ export interface McpClient {
   readonly clientId: string
   readonly clientSecret?: string
   readonly authMethod: McpAuthMethod
+  /** It was registered for that right. Any other client would be refused for asking. */
+  readonly hasOfflineAccess?: true
 }
 
 export interface McpTokens {
@@ -73,8 +77,11 @@ export async function registerClient(
     throw new McpOAuthError('needs_client_id', 'this server needs a client ID')
   }
   const failed = (message: string) => new McpOAuthError('registration_failed', message)
-  const register = (wanted: object) =>
-    fetchFn(registrationEndpoint, {
+  const register = async ([wanted = '', ...others]: readonly string[]): Promise<{
+    readonly response: Response
+    readonly wanted: string
+  }> => {
+    const response = await fetchFn(registrationEndpoint, {
       method: 'POST',
       headers: { 'content-type': 'application/json', accept: 'application/json' },
       body: JSON.stringify({
@@ -83,12 +90,14 @@ export async function registerClient(
         grant_types: ['authorization_code', 'refresh_token'],
         response_types: ['code'],
         token_endpoint_auth_method: methods?.includes('none') ? 'none' : secretMethodOf(server),
-        ...wanted,
+        ...(wanted && { scope: wanted }),
       }),
     })
-  // Some later give a client only what it has named here; others take no such names.
-  const first = await register(scope ? { scope } : {})
-  const response = first.status === 400 && scope ? await register({}) : first
+    return response.status === 400 && others.length > 0 ? register(others) : { response, wanted }
+  }
+  // Some later give a client only what it has named here; others take no such names, or not all.
+  const scopes = new Set([server.offersOfflineAccess ? withOfflineAccess(scope) : scope, scope, ''])
+  const { response, wanted } = await register([...scopes])
   if (response.status !== 200 && response.status !== 201) {
     throw failed(`registration answered ${response.status}`)
   }
@@ -97,10 +106,23 @@ export async function registerClient(
   if (!isText(answer['client_id'])) throw failed('the registration answer has no client ID')
   const clientSecret = textOrNull(answer['client_secret'])
   const method = AUTH_METHODS.find((known) => known === answer['token_endpoint_auth_method'])
-  return clientSecret === null
-    ? { clientId: answer['client_id'], authMethod: 'none' }
-    : { clientId: answer['client_id'], clientSecret, authMethod: method ?? 'client_secret_basic' }
+  const isGiven = hasOfflineAccess(textOrNull(answer['scope']) ?? wanted)
+  return {
+    clientId: answer['client_id'],
+    ...(clientSecret === null
+      ? { authMethod: 'none' }
+      : { clientSecret, authMethod: method ?? 'client_secret_basic' }),
+    ...(isGiven && { hasOfflineAccess: true }),
+  }
 }
+
+const OFFLINE_ACCESS = 'offline_access'
+/** @param scope names with blanks between them */
+export const hasOfflineAccess = (scope: string): boolean =>
+  scope.split(' ').includes(OFFLINE_ACCESS)
+/** Who asks for nothing at all gets what is usual there. */
+export const withOfflineAccess = (scope: string): string =>
+  scope === '' || hasOfflineAccess(scope) ? scope : `${scope} ${OFFLINE_ACCESS}`
 
 /** Into the header, unless the server says that it reads the body alone. */
 function secretMethodOf(server?: McpAuthorizationServer): McpAuthMethod {

@@ -148,11 +148,11 @@ function createNotes() {
   return { notes, sessions, openServer }
 }
 
-/** Login servers on another host are told of by the server itself. */
+/** Login servers on another host are told of by the server itself, with what it needs and no more. */
 const tellOf = (login, url) =>
   mcpAuthMetadataRouter({
     resourceServerUrl: new URL(url),
-    scopesSupported: ['notes', 'offline_access'],
+    scopesSupported: ['notes'],
     oauthMetadata: {
       issuer: login.issuer,
       authorization_endpoint: `${login.issuer}/auth`,
