@@ -47,7 +47,7 @@ export const settingsRoutes = (stores: Stores, withoutPractice: boolean) => {
       return json({
         status: configReady ? 'ok' : 'error',
         configReady,
-        configError: configReady ? '' : 'Sign in to Verdile, or add a provider of your own.',
+        configError: configReady ? '' : 'Add a provider with its key or address.',
         provider: findConnection(settings, hosted)?.label ?? '',
       })
     }),

@@ -5978,6 +5978,7 @@ export interface Messages {
     'logout.tooltip': None
     'logout.confirm': None
     'logout.failed': None
+    'logout.stopsTasks': { count: number }
     'logout.waitNote': None
     'notices.title': None
     'notices.ariaLabel': { count: number }

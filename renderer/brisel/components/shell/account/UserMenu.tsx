@@ -14,6 +14,7 @@ import { useTexts, type PlainTextKey } from '../../../../lib/i18n'
 import { openAddress } from '../../../../lib/open-address'
 import { host } from '../../../../platform/host'
 import { Icon, Menu, type IconName, type MenuEntry } from '../../../../ui'
+import { countRunningWork } from '../../../state/account/running-work'
 import { useLogout } from '../../../state/account/use-logout'
 import { openSettings } from '../../../state/settings-dialog'
 import {
@@ -23,6 +24,7 @@ import {
 } from '../../../lib/analytics'
 import type { CurrentUser } from '../../../lib/account/user'
 import { canShowActions } from '../../../lib/turn/agent-errors'
+import { useLoad } from '../../common/use-load'
 import { ConfirmModal } from '../ConfirmModal'
 import { useOrganizationMenu } from './organization-menu'
 import { OrgIcon, UserAvatar } from './pictures'
@@ -142,6 +144,10 @@ export function UserMenu({ user }: { readonly user: CurrentUser }) {
 export function LogoutDialog(props: { readonly open: boolean; readonly onClose: () => void }) {
   const t = useTexts('shell')
   const { loggingOut, waitNote, logout } = useLogout()
+  // The desktop's server begins anew for the next person.
+  const asks = props.open && host.isDesktop
+  const { value: count = 0 } = useLoad(asks ? 'running work' : null, '', countRunningWork)
+  const stopsTasks = count > 0 && !loggingOut && t('logout.stopsTasks', { count })
   return (
     <ConfirmModal
       {...props}
@@ -152,7 +158,7 @@ export function LogoutDialog(props: { readonly open: boolean; readonly onClose: 
       busy={loggingOut}
       busyLabel={t('userMenu.signingOut')}
       dismissableWhileBusy
-      note={waitNote}
+      note={waitNote || stopsTasks}
       onConfirm={() => void logout()}
     />
   )
