@@ -82,8 +82,8 @@ export interface Usage {
   readonly cost: number | null
 }
 
-export const tokensOf = ({ input, cached, written, output }: Usage): number =>
-  input + cached + written + output
+export const tokensOf = (usage: Usage | null): number =>
+  usage ? usage.input + usage.cached + usage.written + usage.output : 0
 
 /** Of a form that every provider takes. */
 export const newCallId = () => randomUUID().replaceAll('-', '').slice(0, 9)

@@ -14,11 +14,11 @@ import { whoIs } from '../../models/connections'
 import type { Connection } from '../../models/connections'
 import { serversCutShort } from './fewer-tools'
 import { hear, waitFor } from './hear'
-import type { Heard } from './hear'
+import type { HeardInChat } from './hear'
 import { shownFiles } from './made-files'
 import { makeDo, withoutItsPictures } from './make-do'
 import type { ModelCall, ModelMessage, ModelRequest, ModelResult } from '../../models/model'
-import { ProviderError } from '../../models/model'
+import { ProviderError, tokensOf } from '../../models/model'
 import { pauseAfter } from '../../models/patience'
 import { excessesIn } from '../../models/refusals'
 import { watchCircles } from '../../models/repeats'
@@ -67,7 +67,7 @@ export const modelAgent =
         brief = heard.brief
         const results = await runCalls(heard, tools, stage, progress)
         if (heard.isLost || results.includes('stuck')) return lost
-        spent += heard.spent
+        spent += tokensOf(heard.usage)
         const goesOn = canGoOn(heard) && continued < setting.continuations
         if (heard.cutOff && !goesOn) {
           const reason = continued > 0 ? 'handback_budget' : heard.cutOff
@@ -136,7 +136,7 @@ async function hearWithin(
   brief: Brief,
   requestWith: (brief: Brief) => ModelRequest,
   stage: Stage,
-): Promise<Heard & { readonly brief: Brief }> {
+): Promise<HeardInChat & { readonly brief: Brief }> {
   const written = stage.written()
   const request = requestWith(brief)
   const labelOf = (name: string) => {
@@ -158,7 +158,7 @@ async function hearWithin(
 
 /** One after the other: a model can ask for a file and for a change of it at once. */
 async function runCalls(
-  { calls, runs, cutOff, isLost }: Heard,
+  { calls, runs, cutOff, isLost }: HeardInChat,
   tools: readonly Tool[],
   stage: Stage,
   progress: (step: string) => Progress,
@@ -198,7 +198,7 @@ const shortened = (_key: string, value: unknown) =>
 const GO_ON = 'Your answer was cut off. Go on exactly where it stopped, without repeating anything.'
 
 /** A call of which nothing came but its name has no place to go on from. */
-const canGoOn = ({ cutOff, calls, runs }: Heard) =>
+const canGoOn = ({ cutOff, calls, runs }: HeardInChat) =>
   cutOff === 'max_output_tokens' && calls.length === runs.size
 
 const CUT_CALL = refused(
@@ -242,7 +242,7 @@ function outlineOf({ name, args }: ModelCall, told = ''): string {
 
 function withRound(
   brief: Brief,
-  { echo, calls }: Heard,
+  { echo, calls }: HeardInChat,
   results: readonly ModelResult[],
   added: readonly string[],
 ): Brief {

@@ -1,6 +1,7 @@
 import { asText, type JsonRecord, recordsOf, trimmed } from '../../../shared/json'
 import { operationsFor, readableDocument } from '../../docs/for-agent'
 import type { Version } from '../../docs/history'
+import { missingArg } from '../../models/fitting-args'
 import { putBeside } from '../../store/beside'
 import { textsIn } from '../texts/texts'
 import { findArtifact } from './find-artifact'
@@ -38,9 +39,8 @@ const createDoc = (place: Workplace): Tool => ({
   label: textsIn(place.task.locale).steps.writeDoc,
   async run({ title, markdown }, step) {
     const name = trimmed(title)
-    if (name === '' || asText(markdown) === '') {
-      return refused('Nothing was written: the arguments are incomplete.')
-    }
+    if (name === '') return refused(missingArg('title'))
+    if (asText(markdown) === '') return refused(missingArg('markdown'))
     step.progress(name)
     const text = withoutTitle(textMeant('doc.md', asText(markdown)), name)
     const beside = await filesNamedIn(place, text)

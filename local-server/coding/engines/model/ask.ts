@@ -1,6 +1,7 @@
 import { setTimeout as wait } from 'node:timers/promises'
 import type { SupportedLocale } from '../../../../shared/i18n/locales'
 import { noticeIn } from '../../../agent/texts/texts'
+import type { Heard } from '../../../models/answer'
 import { ProviderError } from '../../../models/model'
 import type { ModelRequest } from '../../../models/model'
 import { MOST_PAUSES, pauseAfter } from '../../../models/patience'
@@ -8,7 +9,6 @@ import { excessesIn } from '../../../models/refusals'
 import { TurnFailure } from '../../../workbench/turn'
 import type { Turn } from '../../../workbench/turn'
 import { hear } from './hear'
-import type { Heard } from './hear'
 import type { Talk } from './talk'
 
 /** Asks again, and with less, where a provider is overloaded or a model has little room. */
@@ -18,12 +18,11 @@ export async function askPatiently(
   turn: Turn,
   locale: SupportedLocale,
 ): Promise<Heard> {
-  const isPlan = turn.session().task_mode === 'plan'
   for (let attempt = 1; ;) {
     const messages = talk.messages()
     const system = `${request.system}\n\n${talk.toldOfRest()}`.trim()
     try {
-      return await hear({ ...request, system, messages }, turn, isPlan)
+      return await hear({ ...request, system, messages }, turn)
     } catch (error) {
       turn.signal.throwIfAborted()
       if (!(error instanceof ProviderError)) throw error

@@ -1,9 +1,9 @@
 import type { Texts } from '../../../agent/texts/texts'
+import type { Heard } from '../../../models/answer'
 import type { ModelMessage, ModelResult } from '../../../models/model'
 import type { Excess, Refused } from '../../../models/refusals'
 import { excessIn, toldOfRest } from '../../../models/room'
 import type { Words } from '../../../models/room'
-import type { Heard } from './hear'
 import { lengthOf, withinRoom, WITHOUT } from './room'
 import type { Sent } from './room'
 

@@ -1,6 +1,8 @@
 import { asText, type JsonRecord, textsOf } from '../../../../shared/json'
+import { missingArg } from '../../../models/fitting-args'
 import type { ModelTool } from '../../../models/model'
 import type { Bench } from '../../../workbench/tools/bench'
+import { no } from '../../../workbench/tools/done'
 import type { Done } from '../../../workbench/tools/done'
 import type { Turn } from '../../../workbench/turn'
 
@@ -20,10 +22,7 @@ const schema = (properties: JsonRecord, required: readonly string[]) => ({
 
 const path = ({ path: given }: JsonRecord) => asText(given) || '.'
 
-const missing = (name: string): Done => ({
-  ok: false,
-  text: `${name} is missing. The arguments must be one whole JSON object. Nothing was done.`,
-})
+const missing = (name: string) => no(missingArg(name))
 
 /** Models write for bash where nobody tells them otherwise. */
 const COMMAND = process.platform === 'win32' ? 'a line of Windows’ cmd.exe' : 'a shell command'
