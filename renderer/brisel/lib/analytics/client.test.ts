@@ -75,6 +75,17 @@ describe('the client', () => {
     history.replaceState(null, '', '/')
   })
 
+  test('nothing is sent while the person has switched it off', async () => {
+    const pref = vi.spyOn(host, 'getUsageEventsPref').mockResolvedValue(false)
+    signIn(MIRA)
+    const { captureEvent } = createAnalyticsClient(SETTINGS)
+    expect(await captureEvent('first_query')).toBe(false)
+    expect(sent).toEqual([])
+    // A web page has no such switch.
+    pref.mockResolvedValue(null)
+    expect(await captureEvent('first_query')).toBe(true)
+  })
+
   test('who is not signed in is a browser, and the app’s own values count', async () => {
     installId.set('0123456789abcdef')
     const { captureEvent } = createAnalyticsClient(SETTINGS)

@@ -56,13 +56,17 @@ export async function trackUpdatePhase(entry?: UpdateJournalEntry | null): Promi
   return captureEvent('update_phase', properties, { uuid: entry.id, timestamp: entry.at })
 }
 
-/** Tells what the main process noted of updates. What does not arrive is told at the next start. */
+/**
+ * Tells what the main process noted of updates. What does not arrive is told at the next start, but nothing of
+ * the time in which the person had switched events off.
+ */
 export async function reportUpdateJournal(): Promise<void> {
   if (!host.isDesktop || !firstInPage('update_journal')) return
   const entries = await host.drainUpdateJournal().catch(() => [])
+  const isOff = (await host.getUsageEventsPref().catch(() => null)) === false
   const told: string[] = []
   for (const entry of entries) {
-    if (entry.id && (await trackUpdatePhase(entry))) told.push(entry.id)
+    if (entry.id && (isOff || (await trackUpdatePhase(entry)))) told.push(entry.id)
   }
   if (told.length > 0) await host.ackUpdateJournal(told).catch(() => undefined)
 }
