@@ -1,5 +1,5 @@
 import { mkdtempSync, statSync } from 'node:fs'
-import { rm, stat } from 'node:fs/promises'
+import { lstat, rm } from 'node:fs/promises'
 import { isAbsolute, join } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { setFolder } from '../../shell/application'
@@ -36,7 +36,7 @@ function refuse(reason: string, exitCode: number): void {
 
 /**
  * A run ends at once and removes nothing, so the next ones do, while their browser starts. Younger
- * profiles may be in use, and some may be another person's: each is tried by itself.
+ * profiles may be in use.
  */
 async function sweepStaleProfiles(): Promise<void> {
   for (const home of temporaryFolders()) {
@@ -45,9 +45,13 @@ async function sweepStaleProfiles(): Promise<void> {
   }
 }
 
+/** Others have folders there, too, and could put a link to one of the person's into theirs. */
 async function removeIfStale(profile: string): Promise<void> {
-  const age = Date.now() - (await stat(profile)).mtimeMs
-  if (age > STALE_AFTER_MS) await rm(profile, { recursive: true, force: true })
+  const { mtimeMs, uid } = await lstat(profile)
+  // Windows has no such numbers, and a temporary folder for each person.
+  const isOwn = uid === (process.getuid?.() ?? uid)
+  if (isOwn && Date.now() - mtimeMs > STALE_AFTER_MS)
+    await rm(profile, { recursive: true, force: true })
 }
 
 export async function runHtmlLint({ packaged }: { readonly packaged: boolean }): Promise<void> {

@@ -5,7 +5,9 @@ import type { Protocol } from 'devtools-protocol'
 import { folderPath } from '../../shell/application'
 import { type HiddenPage, openHiddenPage } from '../../shell/browser/hidden-page'
 import { readJsonFile } from '../../node/files'
+import { isLoopbackUrl } from '../../node/proxy'
 import { contentAfter, frameNameOf } from '../../shared/page-memory'
+import { isIpLiteralHost, isPublicAddress } from '../connectors/mcp/public-address'
 import { LINT_ORIGIN, type LintAnswer, serveLintFile } from './html-lint-files'
 
 const SETTLE_MS = 500
@@ -160,7 +162,12 @@ async function watchConsole(
 const textOf = ({ value, description, type }: Protocol.Runtime.RemoteObject): string =>
   value === undefined ? (description ?? type) : String(value)
 
-const LOCAL_HOSTS: readonly string[] = ['localhost', '127.0.0.1', '[::1]']
+/** On this machine, or in the same network. */
+function isNear(url: string): boolean {
+  const { hostname = '' } = URL.canParse(url) ? new URL(url) : {}
+  const isNamed = hostname === 'localhost' || hostname.endsWith('.localhost')
+  return isNamed || (isIpLiteralHost(hostname) && !isPublicAddress(hostname))
+}
 
 /**
  * Serves the page's folder, and keeps a check from changing anything outside this machine. Such a
@@ -170,7 +177,11 @@ async function answerRequests(
   session: HiddenPage['session'],
   { file, scope }: Target,
 ): Promise<void> {
-  session.on('Fetch.requestPaused', ({ requestId, request }) => {
+  session.on('Fetch.requestPaused', ({ requestId, request, resourceType }) => {
+    const { url } = request
+    // A page may ask a server of its own for data, but open no other program's pages. It stays as it is then.
+    if (resourceType === 'Document' && isNear(url) && !url.startsWith(scope))
+      return session.tell('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
     void answerRequest(request).then(
       (reply) =>
         reply === null
@@ -183,8 +194,8 @@ async function answerRequests(
     // The browser asks for it by itself, and no page is at fault for having none.
     if (url === `${scope}favicon.ico`) return reply({ status: 200 }, headers)
     if (file !== null && url.startsWith(scope)) return reply(await file(url), headers)
-    const isLocal = !URL.canParse(url) || LOCAL_HOSTS.includes(new URL(url).hostname)
-    return isLocal || method === 'GET' ? null : reply({ status: 200, type: 'text/plain' }, headers)
+    const mayAsk = method === 'GET' || !URL.canParse(url) || isLoopbackUrl(url)
+    return mayAsk ? null : reply({ status: 200, type: 'text/plain' }, headers)
   }
   await session.send('Fetch.enable', { patterns: [{ urlPattern: '*' }] })
 }

@@ -1,8 +1,18 @@
 // The half of the app that owns the window, the secrets and the server, as its page and the system see it.
 import { execFile, spawn } from 'node:child_process'
-import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import {
+  chownSync,
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs'
 import { mkdtemp, rm } from 'node:fs/promises'
-import { createServer, type Server } from 'node:net'
+import { createServer as createHttpServer } from 'node:http'
+import { type AddressInfo, createServer, type Server } from 'node:net'
 import { tmpdir } from 'node:os'
 import { delimiter, join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
@@ -265,6 +275,38 @@ onLinux('a build that is put together wrongly says so and ends', async () => {
     code: 1,
     stderr: expect.stringContaining('Brisel cannot start\n[channels] invalid build kind "beta"'),
   })
+})
+
+test('a checked page opens no page of another program, and its check removes nobody else’s folders', async () => {
+  const asked: string[] = []
+  const program = createHttpServer(({ url = '' }, response) => {
+    asked.push(url)
+    response.end()
+  })
+  const port = await new Promise<number>((resolve) => {
+    program.listen(0, '127.0.0.1', () => resolve((program.address() as AddressInfo).port))
+  })
+  const page = join(home, 'leaves.html')
+  writeFileSync(
+    page,
+    `<h1>Hi</h1><iframe name="within"></iframe><form method="post" target="within" action="http://127.0.0.1:${port}/frame"></form>
+    <form method="post" action="http://127.0.0.1:${port}/page"></form><script>for (const form of document.forms) form.submit()</script>`,
+  )
+  const [left, foreign] = [1, 2].map(() => mkdtempSync(join(tmpdir(), 'brisel-html-lint-')))
+  const yesterday = new Date(Date.now() - 86_400_000)
+  for (const folder of [left, foreign]) utimesSync(folder ?? '', yesterday, yesterday)
+  const isRoot = process.getuid?.() === 0
+  if (isRoot) chownSync(foreign ?? '', 4321, 4321)
+  const { stdout } = await promisify(execFile)(process.execPath, [launcher], {
+    env: { ...process.env, VEKKO_HTML_LINT_TARGET: page },
+  })
+  program.close()
+  expect(stdout).toContain('"emptyPage":false')
+  expect(asked).toEqual([])
+  expect(existsSync(left ?? '')).toBe(false)
+  // Only root can make somebody else's.
+  expect(existsSync(foreign ?? '')).toBe(isRoot)
+  await rm(foreign ?? '', { recursive: true, force: true })
 })
 
 test('the launcher checks a single page and tells what it complained of', async () => {
