@@ -4,13 +4,15 @@ import { utimes } from 'node:fs/promises'
 import { connect, createServer } from 'node:net'
 import { hostname } from 'node:os'
 import { dirname, join } from 'node:path'
-import { text } from 'node:stream/consumers'
 import { folderNumber } from './folder-number'
 import { listenOnLoopback } from './loopback'
 import type { Off } from './types'
 
 /** A running app answers at once, unless it hangs or the machine has much else to do. */
 const answerMs = 10_000
+
+/** Marks the file of an app that answers one half of its words with the other. */
+const IN_HALVES = 'halves'
 
 /** How often a running app shows that it is: other computers may have the same folder, and can't call it. */
 const signMs = 30_000
@@ -30,24 +32,41 @@ export async function claimFolder(userData: string, onCalled: () => void): Promi
   }
 }
 
-/** The words in the file prove that the caller may read it, so no other person can call. */
+/**
+ * The words in the file prove that the caller may read it, so no other person can call. One half asks, and the other
+ * one answers: whoever listens on the port of an app that has ended can't repeat what they hear.
+ */
 async function callApp(file: string, found: string): Promise<boolean> {
-  const [port, words, folder, computer] = found.split(' ')
+  const [port, words, folder, computer, way] = found.split(' ')
   // Older versions name no folder.
   if (!words || (folder && folder !== folderNumber(dirname(file)))) return false
-  const socket = connect(Number(port), '127.0.0.1')
-  socket.setTimeout(answerMs, () => socket.destroy())
-  socket.end(words)
-  const isHere = await text(socket).then(
-    (answer) => answer === words,
-    () => false,
-  )
+  const [call, answer] = way === IN_HALVES ? halvesOf(words) : [words, words]
+  const isHere = (await ask(Number(port), call, answer.length)) === answer
   // A computer's own name may change while the app is open, as from one network to the next.
   if (!isHere && computer && computer !== hostname() && hasSign(file))
     throw new Error(
       `Brisel is open on ${computer}, with the same files. Quit it there first. If it was cut off there, try again in two minutes.`,
     )
   return isHere
+}
+
+const halvesOf = (words: string) => [words.slice(0, 16), words.slice(16)] as const
+
+/** What the port answers, or nothing once that takes too long or grows too long. */
+async function ask(port: number, call: string, longest: number): Promise<string> {
+  const socket = connect(port, '127.0.0.1')
+  // Not since the last letter: they could come one by one, for ever.
+  const timer = setTimeout(() => socket.destroy(), answerMs)
+  let heard = ''
+  socket.on('data', (piece) => {
+    heard += piece.toString('latin1')
+    if (heard.length > longest) socket.destroy()
+  })
+  socket.on('error', () => socket.destroy())
+  socket.end(call)
+  await new Promise((resolve) => socket.once('close', resolve))
+  clearTimeout(timer)
+  return heard
 }
 
 const hasSign = (file: string): boolean =>
@@ -63,8 +82,10 @@ async function answerCalls(file: string, found: string, onCalled: () => void): P
       heard = (heard + piece.toString()).slice(0, 100)
     })
     socket.on('end', () => {
-      if (heard !== words) return socket.destroy()
-      socket.end(words)
+      const [call, answer] = halvesOf(words)
+      // Older versions say all of it, and want to hear it again.
+      if (heard !== call && heard !== words) return socket.destroy()
+      socket.end(heard === call ? answer : words)
       onCalled()
     })
   })
@@ -91,7 +112,7 @@ function leaveNote(file: string, found: string, call: string): boolean {
     mkdirSync(folder, { recursive: true, mode: 0o700 })
     // Nobody else has a use for the name: whatever is left there can go.
     if (readText(file) === found) rmSync(file, { recursive: true, force: true })
-    const note = `${call} ${folderNumber(folder)} ${hostname()}`
+    const note = `${call} ${folderNumber(folder)} ${hostname()} ${IN_HALVES}`
     writeFileSync(file, note, { mode: 0o600, flag: 'wx' })
     return true
   } catch (error) {
