@@ -85,6 +85,11 @@ test('the local server is told whom the system trusts beyond what every runtime 
   const env = { ...process.env, ...environmentOfTrust(file) }
   const ask = `fetch('${await startServer()}').then((answer) => answer.text()).then(console.log)`
   expect((await promisify(execFile)(process.execPath, ['-e', ask], { env })).stdout).toBe('hello\n')
+  // A list that could not be read takes nobody's trust away, as one without them does.
+  tls.createSecureContext = create
+  await trustSystemCertificates({ rootCertificates: async () => [] }, file)
+  expect(environmentOfTrust(file)).toEqual({ NODE_EXTRA_CA_CERTS: file })
+  expect((await httpsGet(await startServer())).body.toString()).toBe('hello')
   await trustSystemCertificates({ rootCertificates: async () => tls.rootCertificates }, file)
   expect(environmentOfTrust(file)).toEqual({})
   vi.unstubAllEnvs()

@@ -2,7 +2,7 @@ import { statSync } from 'node:fs'
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import tls from 'node:tls'
-import { readTextOf, writeWhole } from '../../node/files'
+import { writeWhole } from '../../node/files'
 import { diagnostic } from '../../shared/diagnostics'
 import { folderPath } from '../../shell/application'
 import type { OsServices } from '../../shell/types'
@@ -19,11 +19,15 @@ export async function trustSystemCertificates(
 ): Promise<void> {
   try {
     const builtIn = new Set(tls.rootCertificates.map(withoutBlanks))
-    const roots = [...(await os.rootCertificates()), ...(await namedAuthorities())]
-    const added = roots.filter((root) => !builtIn.has(withoutBlanks(root)))
+    const kept = await textOf(file)
+    const listed = await os.rootCertificates()
+    // Each system trusts somebody: a list without anybody could not be read, and the last one stays in force.
+    const system = listed.length > 0 ? listed : authoritiesIn(kept)
+    const roots = new Set([...system, ...(await namedAuthorities())])
+    const added = [...roots].filter((root) => !builtIn.has(withoutBlanks(root)))
     if (added.length > 0) trustEverywhere(added)
     const text = added.join('\n')
-    if (file && readTextOf(file) !== text) await writeWhole(file, text)
+    if (file && kept !== text) await writeWhole(file, text)
   } catch (error) {
     diagnostic('main.system-trust', 'WARNING', 'system_trust_store_not_added', error)
   }
@@ -43,10 +47,14 @@ export function environmentOfTrust(file = authoritiesFile()): Readonly<Record<st
 
 /** The runtime knows these by itself, but forgets them with the first that is added. */
 async function namedAuthorities(): Promise<readonly string[]> {
-  const file = process.env.NODE_EXTRA_CA_CERTS
-  const text = file ? await readFile(file, 'utf8').catch(() => '') : ''
-  return text.match(/-----BEGIN CERTIFICATE-----[^-]+-----END CERTIFICATE-----/g) ?? []
+  return authoritiesIn(await textOf(process.env.NODE_EXTRA_CA_CERTS))
 }
+
+const textOf = async (file?: string): Promise<string> =>
+  file ? readFile(file, 'utf8').catch(() => '') : ''
+
+const authoritiesIn = (text: string): readonly string[] =>
+  text.match(/-----BEGIN CERTIFICATE-----[^-]+-----END CERTIFICATE-----/g) ?? []
 
 const withoutBlanks = (pem: string) => pem.replaceAll(/\s/g, '')
 
