@@ -1,17 +1,22 @@
 // Two starts at once would install packages and build in one folder. The second waits until the first has done it.
 import { createHash } from 'node:crypto'
 import { once } from 'node:events'
-import { rmSync } from 'node:fs'
+import { mkdirSync, rmSync } from 'node:fs'
 import { connect, createServer } from 'node:net'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { join, relative } from 'node:path'
 import { root } from './setup.mjs'
 
-/** Whoever listens there has its turn. That ends with its process, however that ends. */
-const place = () => {
-  const whose = createHash('sha256').update(`${process.getuid?.()} ${root}`).digest('hex')
-  const name = `brisel-${whose.slice(0, 16)}`
-  return process.platform === 'win32' ? `\\\\.\\pipe\\${name}` : join(tmpdir(), name)
+/**
+ * Whoever listens there has its turn. That ends with its process, however that ends. It lies in this folder, where
+ * no other user of the machine can take it, and has a short name: a long one would be refused.
+ */
+function place() {
+  if (process.platform === 'win32') {
+    return `\\\\.\\pipe\\brisel-${createHash('sha256').update(root).digest('hex')}`
+  }
+  const notes = join(root, '.cache')
+  mkdirSync(notes, { recursive: true })
+  return relative(process.cwd(), join(notes, 'turn'))
 }
 
 /**
