@@ -87,9 +87,10 @@ export function findConnection(
   return usable.find((connection) => !isPractice(connection)) ?? usable[0] ?? null
 }
 
-/** Who answers for the hosted service's models while those are there for practice. Null when they do. */
+/** Who answers for the hosted service's models without an account, or in practice. Null when they do. */
 export function hostedStandIn(settings: Settings, hosted: HostedCredential): ProviderId | null {
-  if (!isPractice(connectionOf('quorl_cloud', settings, hosted))) return null
+  const own = connectionOf('quorl_cloud', settings, hosted)
+  if (isUsable(own) && !isPractice(own)) return null
   const answering = findConnection(settings, hosted)
   return answering && !isPractice(answering) ? answering.type : null
 }

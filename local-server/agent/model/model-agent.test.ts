@@ -352,10 +352,13 @@ test('a key is told to its own address alone', async () => {
     openai_public_base_url: other.url,
   }
   await json('PUT', '/settings/', { values })
-  const { recommendedModels } = await json('GET', '/settings/recommended-models?refresh=true')
-  expect(recommendedModels).toMatchObject({
-    'openai-compatible': ['first-model', 'second-model'],
-    openai: expect.not.arrayContaining(['first-model']),
+  expect(await json('GET', '/settings/recommended-models?refresh=true')).toMatchObject({
+    recommendedModels: {
+      'openai-compatible': ['first-model', 'second-model'],
+      openai: expect.not.arrayContaining(['first-model']),
+    },
+    // Without an account, nobody is offered its models.
+    hostedStandIn: 'openai-compatible',
   })
   // Whoever adds OpenAI beside a server of their own means the next key for OpenAI.
   const providers = [{ type: 'openai' }, { type: 'openai-compatible' }]

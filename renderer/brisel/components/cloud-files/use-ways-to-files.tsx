@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { messageOf } from '../../../lib/message-of'
+import { host } from '../../../platform/host'
 import { Icon, type IconName, type MenuEntry } from '../../../ui'
 
 /** By then the browser shows a page of the service, or never will. */
@@ -12,7 +13,7 @@ interface Texts {
 }
 
 /**
- * Entries of a menu that lead to files of other services. Choosing there may take minutes, and people
+ * Entries of a menu that lead to files of other services, where those can be connected. Choosing there may take minutes, and people
  * close the page without a word: they can begin anew soon, which ends the attempt before.
  */
 export function useWaysToFiles(onError: (reason: string) => void) {
@@ -32,6 +33,7 @@ export function useWaysToFiles(onError: (reason: string) => void) {
   }
   return (texts: Texts, icon: IconName, add: () => Promise<unknown>): MenuEntry => {
     const isOpening = opening?.idle === texts.idle
+    if (!host.offers.connectors) return null
     return {
       label: isOpening ? texts.busy : texts.idle,
       icon: <Icon of={icon} size={14} />,

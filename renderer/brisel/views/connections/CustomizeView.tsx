@@ -84,7 +84,8 @@ export function CustomizeView() {
         empty={{
           icon: <PixelSprite name="bolt" size={48} />,
           title: t('connections.empty.title'),
-          description: t('connections.empty.description', { agent }),
+          // It speaks of apps and databases.
+          description: host.offers.connectors && t('connections.empty.description', { agent }),
           action: { label: t('connections.empty.action'), onClick: connect },
         }}
       >

@@ -122,7 +122,12 @@ function ProviderSelect({ of: role, provider, invalid, describedBy }: ProviderSe
   const options = useDrafted((drafted) =>
     listedProviders(drafted)
       .filter(({ type }) => type !== HOSTED_PROVIDER || host.offers.account)
-      .map(({ type }) => ({ value: type, label: providerLabel(drafted, type) })),
+      .map(({ type }) => ({
+        value: type,
+        label: providerLabel(drafted, type),
+        // Its models can't answer, and the one that does would be forgotten.
+        disabled: type === HOSTED_PROVIDER && Boolean(drafted.hostedStandIn),
+      })),
   )
   if (options.length < 2) return null
   return (
