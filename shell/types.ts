@@ -256,7 +256,9 @@ export interface FrameInfo {
   readonly url: string
 }
 
-export type LoadResult = { readonly ok: true } | ({ readonly ok: false } & LoadFailure)
+export type LoadResult =
+  /** Cut off: the connection broke before all of the page was there. */
+  { readonly ok: true; readonly isCutOff?: true } | ({ readonly ok: false } & LoadFailure)
 export interface LoadFailure {
   /** Numeric as browsers number them: -3 is an aborted load. */
   readonly code: number

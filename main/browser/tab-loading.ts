@@ -37,6 +37,7 @@ const READY_FOR = `(() => {
 export class Arrival {
   #view: View | null = null
   #isComing = false
+  #isCutOff = false
   /** Counts the addresses that were asked for. */
   #wishes = 0
   /** Counts the pages that were left, and those that came. */
@@ -65,6 +66,11 @@ export class Arrival {
     return this.#isComing && this.#view?.status.loading === true
   }
 
+  /** Whether only a part of the page came that was asked for last. */
+  get isCutOff(): boolean {
+    return this.#isCutOff
+  }
+
   /** Opens an address, and waits for it as long as a step can. What loads longer goes on. */
   async load(view: View, url: string, closedPorts: readonly number[]): Promise<void> {
     const refusal = refusedDestination(url)
@@ -80,9 +86,11 @@ export class Arrival {
       if (code === BLOCKED && isMainFrame) refused = at
     })
     this.leave()
+    this.#isCutOff = false
     const loading = view.load(url)
     const result = await Promise.race([loading, this.#untilReadable(loading)]).finally(off)
     // A page that was left for another one did what it should.
+    if (result?.ok) this.#isCutOff = result.isCutOff ?? false
     if (!result || result.ok || result.code === ABORTED) return
     if (result.code === BLOCKED) throw blocked(refused)
     throw bad(`could not open ${url}${result.text.startsWith('ERR_') ? ` (${result.text})` : ''}`)

@@ -87,6 +87,12 @@ beforeAll(async () => {
       return void response.writeHead(200, { 'content-type': 'text/javascript' }).end(WORKER)
     // It never comes.
     if (path === '/picture') return
+    if (path === '/cut') {
+      response.writeHead(200, { 'content-type': 'text/html', 'content-length': 9999 })
+      return void response.write('<p>The beginning', () =>
+        setTimeout(() => response.destroy(), 300),
+      )
+    }
     if (path.startsWith('/late?'))
       return void setTimeout(() => response.end('Late'), Number(path.slice(6)))
     if (path.startsWith('/to?')) response.writeHead(302, { location: path.slice(4) })
@@ -335,6 +341,17 @@ test('Nobody waits for a picture that never comes', async () => {
   // The page that a press leads to is waited for all the same.
   await tab.act({ ...step(click(find('Late').id)), includePage: true })
   expect((await tab.read(100)).text).toBe('Late')
+  tab.close()
+}, 20_000)
+
+test('A page whose connection breaks off is read at once, and told as a part', async () => {
+  const { tab } = await openForm()
+  const begun = Date.now()
+  const open = (path: string) => tab.act(step({ action: 'navigate', url: url + path }))
+  expect(await open('/cut')).toContain('broke off')
+  expect(Date.now() - begun).toBeLessThan(10_000)
+  expect((await tab.read(100)).text).toBe('The beginning')
+  expect(await open('/form')).toBeNull()
   tab.close()
 }, 20_000)
 

@@ -30,6 +30,7 @@ const POPUP_MS = 5000
 const TRY_AGAIN_MS = 50
 const REVIVES_ONCE_IN_MS = 30_000
 
+const CUT_OFF = 'The connection broke off, and only a part of this page is there.'
 const note = (event: string, error: unknown) =>
   diagnostic('main.browser-view', 'INFO', event, error)
 
@@ -212,6 +213,7 @@ export class Tab implements BrowserTab {
     if (mayLeadOn(request)) await host.ask({ kind: 'heldBack' })
     const settled = this.#page.arrival.watch()
     await runStep(host, request)
+    if (request.step.action === 'navigate' && this.#page.arrival.isCutOff) host.note(CUT_OFF)
     if (!mayLeadOn(request)) return notes.join(' ') || null
     // Whoever takes over now comes after the step, and so does a page that takes its time.
     const followed = unlessTakenOver(signal, async () => {

@@ -41,7 +41,7 @@ export async function followLoads(session: Session, mainFrameId: string): Promis
   /** Something that may end the wait for a document. */
   const settled = createListeners<[isInterrupted: boolean]>()
   let url = ''
-  let document = { id: '', isError: false, isLoaded: false }
+  let document = { id: '', isError: false, isLoaded: false, isCutOff: false }
   let replacedId = ''
   let isFirst = true
 
@@ -50,7 +50,7 @@ export async function followLoads(session: Session, mainFrameId: string): Promis
     const isError = frame.unreachableUrl !== undefined
     url = frame.unreachableUrl ?? frame.url + (frame.urlFragment ?? '')
     replacedId = document.id
-    document = { id: frame.loaderId, isError, isLoaded: false }
+    document = { id: frame.loaderId, isError, isLoaded: false, isCutOff: false }
     navigated.emit({ url, sameDocument: false })
     settled.emit(false)
   })
@@ -58,8 +58,14 @@ export async function followLoads(session: Session, mainFrameId: string): Promis
     if (loaderId !== document.id || document.isError) return
     if (name === 'firstPaint') painted.emit()
     if (name !== 'load') return
-    document = { ...document, isLoaded: true }
+    document = { ...document, isLoaded: true, isCutOff: false }
     loaded.emit(url)
+    settled.emit(false)
+  })
+  session.on('Page.frameStoppedLoading', ({ frameId }) => {
+    // A page whose connection broke off has no such event.
+    if (frameId !== mainFrameId || document.isLoaded || document.isError) return
+    document = { ...document, isCutOff: true }
     settled.emit(false)
   })
   session.on('Page.navigatedWithinDocument', (to) => {
@@ -85,7 +91,9 @@ export async function followLoads(session: Session, mainFrameId: string): Promis
   const untilLoaded = (loaderId: string, of: string) =>
     new Promise<LoadResult>((resolve) => {
       const look = (isInterrupted: boolean) => {
-        if (document.id === loaderId && document.isLoaded) resolve({ ok: true })
+        const isHere = document.id === loaderId
+        if (isHere && document.isLoaded) resolve({ ok: true })
+        else if (isHere && document.isCutOff) resolve({ ok: true, isCutOff: true })
         else if (replacedId === loaderId || isInterrupted)
           resolve(failure(of, 'ERR_ABORTED', ABORTED))
         else return
