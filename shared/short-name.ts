@@ -2,11 +2,14 @@
 const MOST_BYTES = 240
 
 /** A file's name, cut to what fits. A number can stand between its parts. */
-export function shortNameParts(name: string): readonly [stem: string, ending: string] {
+export function shortNameParts(
+  name: string,
+  mostBytes = MOST_BYTES,
+): readonly [stem: string, ending: string] {
   const dot = name.lastIndexOf('.')
   const given = dot > 0 ? name.slice(dot) : ''
-  const ending = startWithin(given, MOST_BYTES / 2) === given ? given : ''
-  const room = MOST_BYTES - new TextEncoder().encode(ending).length
+  const ending = startWithin(given, mostBytes / 2) === given ? given : ''
+  const room = mostBytes - new TextEncoder().encode(ending).length
   return [startWithin(name.slice(0, name.length - ending.length), room), ending]
 }
 

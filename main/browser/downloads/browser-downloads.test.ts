@@ -109,8 +109,8 @@ test.each([
   ['...', 'download'],
   ['.bashrc', 'bashrc'],
   ['a.tar.gz', 'a.tar.gz'],
-  [`${'ä'.repeat(150)}.pdf`, `${'ä'.repeat(118)}.pdf`],
-  [`a.${'b'.repeat(300)}`, `a.${'b'.repeat(238)}`],
+  [`${'ä'.repeat(150)}.pdf`, `${'ä'.repeat(98)}.pdf`],
+  [`a.${'b'.repeat(300)}`, `a.${'b'.repeat(198)}`],
 ])('a file that a page calls %j gets the name %j', (suggested, name) =>
   expect(basename(uniqueDownloadPath('/none', suggested, new ReservedPaths()))).toBe(name),
 )

@@ -7,6 +7,7 @@ import { isQuarantineName } from '../../home/claims'
 const FOLDER = 'Brisel browser'
 const ACCOUNT_MARK = 12
 const UNNAMED = 'download'
+const MOST_NAME_BYTES = 200
 
 /** The account's own folder among the person's downloads: nothing lands loose between them. */
 export function accountDownloadsFolder(downloads: string, root: string): string {
@@ -53,6 +54,6 @@ function nameParts(suggested: string): readonly [stem: string, ending: string] {
       .replaceAll(/[\0-\x1f<>:"|?*]/g, '_')
       .replace(/^\.+/, '')
       .trim() || UNNAMED
-  const [stem, ending] = shortNameParts(name)
-  return [stem || UNNAMED, ending]
+  const [stem, ending] = shortNameParts(name, MOST_NAME_BYTES)
+  return [stem.trimEnd() || UNNAMED, ending]
 }
