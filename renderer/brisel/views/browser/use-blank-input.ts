@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useState } from 'react'
+import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { messageOf } from '../../../lib/message-of'
 import { useStore } from '../../../lib/store'
@@ -55,8 +55,9 @@ export function useBlankInput(
       setBusy('')
     }
   }
-  /** The page has been opened and has yet to show. */
+  /** An address was entered, and its page has yet to show. */
   const [isComing, setIsComing] = useState(false)
+  const latest = useRef('')
   const end = (reason: string) => {
     setBusy('')
     setError(reason)
@@ -73,12 +74,14 @@ export function useBlankInput(
 
   const openAddress = async (url: string, opener: (url: string) => Promise<void>) => {
     setBusy(t('browser.blank.openingUrl', { url }))
+    setIsComing(true)
+    latest.current = url
     addressEntered()
     try {
       await opener(url)
-      setIsComing(true)
     } catch (failure) {
-      end(messageOf(failure, t('browser.blank.couldNotOpen')))
+      // By now another address may be on its way.
+      if (latest.current === url) end(messageOf(failure, t('browser.blank.couldNotOpen')))
     }
   }
   const go = (typed: string) => {
