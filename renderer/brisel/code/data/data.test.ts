@@ -11,6 +11,7 @@ import {
   runTaskAction,
   serverWordsOf,
   taskActionError,
+  useCodeTaskActions,
   toggleArchived,
 } from './task-actions'
 import { codeTasks, loadCodeTasks } from './task-list'
@@ -145,6 +146,18 @@ test('a refusal is told, but not to who has opened another task meanwhile', asyn
   })
   await expect(refused).rejects.toThrow('Too late')
   expect(taskActionError.get()).toBe('')
+})
+
+test('who writes during a commit waits for nothing, and hears that it failed', async () => {
+  selectCodeTask('1')
+  let fail: (reason: Error) => void = () => undefined
+  const checks = new Promise((_, reject) => (fail = reject))
+  const commit = runTaskAction(() => checks, { letsWrite: true })
+  expect(renderHook(useCodeTaskActions).result.current.isBusy).toBe(false)
+  await runTaskAction(async () => undefined)
+  fail(new Error('Too long'))
+  await expect(commit).rejects.toThrow()
+  expect(taskActionError.get()).toBe('Too long')
 })
 
 test('putting the last task away leads to a new one', async () => {

@@ -43,10 +43,9 @@ async function bringUpToDate(done: Done, refresh: () => Promise<unknown>): Promi
   }
 }
 
-/** Runs while the workspace shows that something goes on. Whoever opened another task hears of no failure. */
-async function whileBusy<Result>(otherwise: Failed, act: () => Promise<Result>): Promise<Result> {
+/** Tells of a failure, unless the person has opened another task. */
+async function toldOf<Result>(otherwise: Failed, act: () => Promise<Result>): Promise<Result> {
   const { selectedId } = codeNavigation.get()
-  running.set([...running.get(), selectedId])
   taskActionError.set('')
   try {
     return await act()
@@ -57,6 +56,15 @@ async function whileBusy<Result>(otherwise: Failed, act: () => Promise<Result>):
       taskActionError.set(told)
     }
     throw failure
+  }
+}
+
+/** The same, while the workspace shows that something goes on. */
+async function whileBusy<Result>(otherwise: Failed, act: () => Promise<Result>): Promise<Result> {
+  const { selectedId } = codeNavigation.get()
+  running.set([...running.get(), selectedId])
+  try {
+    return await toldOf(otherwise, act)
   } finally {
     running.set(running.get().toSpliced(running.get().indexOf(selectedId), 1))
   }
@@ -67,6 +75,8 @@ interface RunOptions {
   readonly reloadsList?: boolean
   /** It changes no file of the task. To read them anew takes seconds, in which nothing else can be done. */
   readonly keepsFiles?: boolean
+  /** It may take long. What people write meanwhile goes to the server, which keeps the order. */
+  readonly letsWrite?: boolean
 }
 
 /**
@@ -75,9 +85,9 @@ interface RunOptions {
  */
 export const runTaskAction = <Result>(
   act: () => Promise<Result>,
-  { reloadsList = false, keepsFiles = false }: RunOptions = {},
+  { reloadsList = false, keepsFiles = false, letsWrite = false }: RunOptions = {},
 ): Promise<Result> =>
-  whileBusy('taskActions.operationFailed', async () => {
+  (letsWrite ? toldOf : whileBusy)('taskActions.operationFailed', async () => {
     const result = await act()
     await bringUpToDate('taskActions.completed.operation', async () => {
       await refreshLiveSession(keepsFiles)

@@ -46,18 +46,21 @@ async function commit(taskId: string, message: string) {
 
 /** Answers whether it was made. Otherwise git has to know first who makes it. */
 export const commitChanges = (taskId: string, message: string): Promise<boolean> =>
-  runTaskAction(async () => {
-    try {
-      await commit(taskId, message)
-    } catch (failure) {
-      if (!(failure instanceof ApiError) || failure.code !== 'git_identity_missing') throw failure
-      waiting.keep(taskId, message)
-      return false
-    }
-    waiting.keep(taskId, null)
-    if (keptText(taskId, COMMIT_MESSAGE).trim() === message) keepText(taskId, COMMIT_MESSAGE, '')
-    return true
-  })
+  runTaskAction(
+    async () => {
+      try {
+        await commit(taskId, message)
+      } catch (failure) {
+        if (!(failure instanceof ApiError) || failure.code !== 'git_identity_missing') throw failure
+        waiting.keep(taskId, message)
+        return false
+      }
+      waiting.keep(taskId, null)
+      if (keptText(taskId, COMMIT_MESSAGE).trim() === message) keepText(taskId, COMMIT_MESSAGE, '')
+      return true
+    },
+    { letsWrite: true },
+  )
 
 export async function commitAs(taskId: string, identity: GitIdentity, message: string) {
   await codingApi.setGitIdentity(identity)
