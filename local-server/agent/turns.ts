@@ -136,7 +136,7 @@ export async function createTurns(options: {
       const ending = run(turn, conversation, userMessage, task)
         .catch((error: unknown): TurnEvent => {
           console.error('A turn could not be stored:', error)
-          const told = 'The answer could not be saved on this machine.'
+          const told = 'The answer could not be saved on this machine yet. The app keeps trying.'
           return { type: 'response.failed', error: told, code: 'storage_error' }
         })
         .then((end) => {

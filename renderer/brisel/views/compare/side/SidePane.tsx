@@ -50,7 +50,7 @@ export function SidePane(props: SidePaneProps) {
       {side.carryIncomplete && side.continuedProjectId && (
         <CarryNotice name={name} onCopy={() => props.onCopyRest(label)} />
       )}
-      {facts.error && (
+      {facts.error && !facts.isGone && (
         <Callout variant="danger" className="side-error">
           {facts.error}
         </Callout>
@@ -202,10 +202,11 @@ function Conversation({ side, session, canSend }: SidePaneProps) {
     [canSend, session],
   )
   if (shown) return <TaskTranscript task={shown} pane send={send} />
-  if (isGone) return null
   return (
     <div className="side-waiting">
-      {error ? (
+      {isGone ? (
+        <p>{error}</p>
+      ) : error ? (
         <Button size="sm" onClick={() => void session.load()}>
           {t('compare.retry')}
         </Button>

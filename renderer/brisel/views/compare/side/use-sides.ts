@@ -31,7 +31,7 @@ export function useSides(
 }
 
 /** What the page says of a side. It stays the same object while an answer grows. */
-export interface SideFacts extends Pick<SideState, 'busy' | 'check' | 'error'> {
+export interface SideFacts extends Pick<SideState, 'busy' | 'check' | 'error' | 'isGone'> {
   readonly isLoaded: boolean
   readonly prompt: string
   readonly turns: readonly TurnSummary[]
@@ -44,11 +44,12 @@ function factsOf(session: SideSession, turnCount?: number): SideFacts {
   const before = known.get(session)
   if (before?.state === state) return before.facts
   const messages = visibleSideMessages(state.task?.messages ?? [], turnCount)
-  const { busy, check, error } = state
+  const { busy, check, error, isGone } = state
   const next: SideFacts = {
     busy,
     check,
     error,
+    isGone,
     isLoaded: state.task !== null,
     prompt: firstPromptText(messages),
     turns: summarizeComparisonTurns(messages),
