@@ -1,4 +1,4 @@
-import type { Image } from './model'
+import type { Image, ModelResult } from './model'
 
 interface Seen {
   readonly text: string
@@ -7,6 +7,7 @@ interface Seen {
 
 /** What a model reads instead. */
 const PICTURE_LEFT_OUT = '[A picture was attached here, which you cannot see.]'
+const VIEW_LEFT_OUT = '[A picture belongs here, which you cannot see. Go by the words.]'
 
 export const hasPictures = ({ images }: Seen): boolean => images.length > 0
 
@@ -22,3 +23,7 @@ export function withNewestPictures<One extends Seen>(said: readonly One[]): read
     ? said.map((one, at) => (at < newest ? withoutPictures(one) : one))
     : null
 }
+
+/** Without what a tool showed. */
+export const withoutView = ({ images, ...result }: ModelResult): ModelResult =>
+  images ? { ...result, text: `${result.text}\n\n${VIEW_LEFT_OUT}` } : result

@@ -18,8 +18,11 @@ export interface LongFile {
   readonly text: string
 }
 
-interface Attached {
+export interface Attached {
+  /** Their names. */
+  readonly files: readonly string[]
   readonly texts: readonly string[]
+  /** Of an earlier message. A model with tools looks them up when it needs them. */
   readonly longFiles: readonly LongFile[]
   readonly images: readonly Image[]
 }
@@ -50,6 +53,7 @@ export async function attachedIn(
   const isLong = ({ text }: LongFile) => isEarlier && text.length > LONGEST_REPEATED
   const pictures = shown.filter(({ text }) => text === '')
   return {
+    files: files.map(({ name }) => name),
     texts: [
       ...written.filter((file) => !isLong(file)).map(({ text }) => text),
       // By these it can show them in what it makes.

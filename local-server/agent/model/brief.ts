@@ -1,62 +1,41 @@
-import { SOURCE_LOCALE, type SupportedLocale } from '../../../shared/i18n/locales'
-import type { HistoryEntry, Stage, Task } from '../agent'
-import { whatIsLookedAt } from '../../docs/for-agent'
 import { LONGEST_SIDE } from '../../reading/documents'
-import { nameOfLanguage } from '../texts/texts'
 import type { Tool } from '../tools/tool'
-import { appGuide, browserOff } from './app-guide'
-import { attachedIn, LONGEST_EARLIER_SIDE } from './attached'
-import type { LongFile } from './attached'
-import { readMadeFiles, toldOfFiles, type MadeFile } from './made-files'
-import type { ModelMessage } from '../../models/model'
-import { lengthOfMessages, toldOfRest } from '../../models/room'
-import type { Words } from '../../models/room'
-
-const SYSTEM = `You are Vekko, an agent that works for a person in a desktop app.
-Answer in the person's language, in Markdown. Be brief and concrete.`
-
-/** The app's own examples are in its source language, whatever the person speaks. */
-function whatTheySpeak(locale: SupportedLocale): string {
-  const name = nameOfLanguage(locale)
-  return locale === SOURCE_LOCALE
-    ? ''
-    : `\nTheir app is in ${name}, but the examples that it offers as messages are in English. Answer those in ${name}, too, and write what you make for them in it.`
-}
-
-const HOW_TO_MAKE_FILES = `When the person wants something to keep, such as a page, an app, a Word file
-or a table, write it with the tool create_file and then say in a sentence or two what you made. Pages
-are one HTML file with its styles and scripts inside, that works without a network. Pictures and other
-files that the person attached can be used in it by their names. To change what is
-there already, read it if you don't see it here, and use change_file. What people read and go on writing
-themselves, such as a report, notes or a plan, is a doc: create_doc, read_doc and change_doc. Of their other
-tasks you know only what was made in them: list_files.`
-
-const AS_A_DOCUMENT = `The person wants the answer to the last message as a document. Write all of it with
-create_doc, and say in the chat only in a sentence what it holds.`
+import { LONGEST_EARLIER_SIDE } from './attached'
+import type { Attached, When } from './attached'
+import type { MadeFile } from './made-files'
+import type { Heard } from '../../models/answer'
+import type { ModelCall, ModelMessage, ModelResult, ModelTool } from '../../models/model'
+import { withoutView } from '../../models/pictures'
+import { lengthOfMessages, withoutMiddle } from '../../models/room'
 
 /** What a model is told before it answers, in the parts that can be left out. */
 export interface Brief {
-  readonly task: Task
-  readonly tools: readonly Tool[]
-  /** What the person has before their eyes. Empty where nobody told. */
-  readonly lookedAt: string
-  /** What the agent made in this task. */
+  readonly tools: readonly OfferedTool[]
+  /** Without any, nothing can be done. */
+  readonly needsTools: boolean
+  /** What the person wrote down for all such tasks, with skills and memories. */
+  readonly instructions: string
+  /** What the agent made in this task, as far as it is told with each message. */
   readonly files: readonly MadeFile[]
   /** The conversation, the oldest first, up to the person's last message. */
   readonly said: readonly Said[]
+  /** With what had no room. */
+  readonly all: readonly Said[]
   /** What the model did in this turn. */
   readonly rounds: readonly Round[]
   /** What it did before that, in a line each. */
   readonly outlines: readonly string[]
-  /** With what had no room. */
-  readonly all: readonly Said[]
   /** What tools show is of no use to this model. */
   readonly isBlind: boolean
+  /** In characters. What tools said long ago gives way before there is more. */
+  readonly room: number
 }
 
-export interface Said extends Words {
-  /** Long files of an earlier message. A model with tools looks them up when it needs them. */
-  readonly longFiles: readonly LongFile[]
+export type OfferedTool = ModelTool & Pick<Tool, 'server' | 'givesPictures'>
+
+export interface Said extends Omit<Attached, 'texts'> {
+  readonly role: 'user' | 'assistant'
+  readonly text: string
 }
 
 /** An answer with the results of its tools, and what the person added then. */
@@ -66,60 +45,33 @@ export interface Round {
   readonly length: number
 }
 
-export const roundOf = (messages: readonly ModelMessage[], outline: string): Round => ({
-  messages,
-  outline,
-  length: lengthOfMessages(messages),
-})
+export const openBrief = (
+  given: Pick<Brief, 'tools' | 'needsTools' | 'instructions' | 'files' | 'said' | 'room'>,
+): Brief => ({ ...given, all: given.said, rounds: [], outlines: [], isBlind: false })
 
-export async function openBrief(task: Task, stage: Stage, tools: readonly Tool[]): Promise<Brief> {
-  const { history, input, attachments } = task
-  // Models expect the person to speak first, and the history can begin in the middle.
-  const first = history.findIndex(({ role }) => role === 'user')
-  const earlier = first === -1 ? [] : history.slice(first)
-  const entries: readonly HistoryEntry[] = [
-    ...earlier,
-    { role: 'user', content: input, attachments },
-  ]
-  // What comes next is mostly about these, and no tool shows a picture again.
-  const latestFiles = entries.findLastIndex((entry) => entry.attachments.length > 0)
-  const reader = { locale: task.locale, notice: stage.notice }
-  const said = await Promise.all(
-    entries.map(async (entry, at): Promise<Said> => {
-      const isEarlier = at < entries.length - 1
-      const longest = at === latestFiles ? LONGEST_SIDE : LONGEST_EARLIER_SIDE
-      const { texts, ...others } = await attachedIn(entry.attachments, reader, {
-        isEarlier,
-        longest,
-      })
-      const text = [entry.content, ...texts].filter((part) => part !== '').join('\n\n')
-      const names = entry.attachments.map(({ name }) => name)
-      return { role: entry.role, text, ...others, files: names }
-    }),
-  )
-  const files = await readMadeFiles(task)
-  const { docContext } = task
-  const doc = docContext && stage.documents.read(String(docContext['artifactId']))
-  const lookedAt = docContext && doc ? whatIsLookedAt(docContext, doc) : ''
-  const nothingYet = { rounds: [], outlines: [], isBlind: false }
-  return { task, tools, lookedAt, files, said, all: said, ...nothingYet }
+/** Something that was said, with what came with it. */
+export interface Entry<File> {
+  readonly role: Said['role']
+  readonly content: string
+  readonly attachments: readonly File[]
 }
 
-export function systemOf({ task, tools, lookedAt, files, said, all, outlines }: Brief): string {
-  const steps = outlines.map((outline) => `- ${outline}`).join('\n')
-  const parts = [
-    `${SYSTEM}${whatTheySpeak(task.locale)}\nToday is ${new Date().toDateString()}.`,
-    appGuide(task.locale),
-    tools.some(({ name }) => name === 'create_file') ? HOW_TO_MAKE_FILES : '',
-    task.browserOff ? browserOff(task.locale) : '',
-    task.instructions,
-    ...toldOfFiles(files, task, tools.length > 0),
-    lookedAt,
-    toldOfRest(all, said),
-    steps === '' ? '' : `You have taken these steps for the last message already:\n${steps}`,
-    tools.length > 0 && task.asDocument ? AS_A_DOCUMENT : '',
-  ]
-  return parts.filter((part) => part !== '').join('\n\n')
+/** @param show tells what the model gets of the files that came with a message */
+export function readSaid<File>(
+  entries: readonly Entry<File>[],
+  show: (files: readonly File[], when: When) => Promise<Attached>,
+): Promise<readonly Said[]> {
+  // What comes next is mostly about these, and no tool shows a picture again.
+  const latestFiles = entries.findLastIndex(({ attachments }) => attachments.length > 0)
+  return Promise.all(
+    entries.map(async ({ role, content, attachments }, at) => {
+      const isEarlier = at < entries.length - 1
+      const longest = at === latestFiles ? LONGEST_SIDE : LONGEST_EARLIER_SIDE
+      const { texts, ...others } = await show(attachments, { isEarlier, longest })
+      const text = [content, ...texts].filter((part) => part !== '').join('\n\n')
+      return { role, text, ...others }
+    }),
+  )
 }
 
 export const messagesOf = ({ said, rounds, tools }: Brief): readonly ModelMessage[] => [
@@ -158,6 +110,72 @@ function inTurns(said: readonly Said[]): readonly ModelMessage[] {
   )
 }
 
-/** What the model sees of its files is as they are now, also after it has changed them. */
-export const withFilesOfNow = async (brief: Brief): Promise<Brief> =>
-  brief.files.length === 0 ? brief : { ...brief, files: await readMadeFiles(brief.task) }
+export const roundOf = (messages: readonly ModelMessage[], outline: string): Round => ({
+  messages,
+  outline,
+  length: lengthOfMessages(messages),
+})
+
+export const resultsIn = ({ messages }: Round): readonly ModelResult[] =>
+  messages.flatMap((one) => (one.role === 'tool' ? one.results : []))
+
+export const withResults = (
+  { messages, outline }: Round,
+  change: (result: ModelResult) => ModelResult,
+): Round =>
+  roundOf(
+    messages.map((one) =>
+      one.role === 'tool' ? { ...one, results: one.results.map(change) } : one,
+    ),
+    outline,
+  )
+
+/** A whole file can stand in one line. */
+const LONGEST_OUTLINE = 200
+/** People's words count more, but files can come with them. */
+const LONGEST_WISH = 4000
+
+/** What is left of a step when there is no more room for it: what was asked, and how the answer began. */
+function outlineOf({ name, args }: ModelCall, told = ''): string {
+  const [first = ''] = told.slice(0, LONGEST_OUTLINE).split('\n')
+  return `${name} ${JSON.stringify(args).slice(0, LONGEST_OUTLINE)}: ${first}`
+}
+
+/** What the model is told while it works, mostly by the person. */
+export type Added = Pick<Said, 'text' | 'images'>
+
+export function withRound(
+  brief: Brief,
+  { echo, calls }: Heard,
+  results: readonly ModelResult[],
+  added: readonly Added[],
+): Brief {
+  const seen = brief.isBlind ? results.map(withoutView) : results
+  const text = added.map((one) => one.text).join('\n\n')
+  const images = added.flatMap((one) => one.images)
+  const messages: readonly ModelMessage[] = [
+    ...echo,
+    ...(results.length > 0 ? [{ role: 'tool', results: seen } as const] : []),
+    ...(added.length > 0 ? [{ role: 'user', text, images } as const] : []),
+  ]
+  const steps = calls.map((call, at) => outlineOf(call, results[at]?.text))
+  const wishes = added.map((one) => `The person added: ${withoutMiddle(one.text, LONGEST_WISH)}`)
+  return {
+    ...brief,
+    rounds: [...brief.rounds, roundOf(messages, [...steps, ...wishes].join('; '))],
+  }
+}
+
+/** What the model should know of that which was left out. */
+export function toldOfRest({ all, said, outlines }: Brief): readonly string[] {
+  const known = said.flatMap(({ files }) => files)
+  const gone = all.flatMap(({ files }) => files).filter((name) => !known.includes(name))
+  const steps = outlines.map((outline) => `- ${outline}`).join('\n')
+  return [
+    said.length < all.length
+      ? 'The beginning of this conversation is left out: it was too long for you.'
+      : '',
+    gone.length > 0 ? `Files came with it that you can still read: ${gone.join(', ')}` : '',
+    steps && `You have taken these steps for the last message already:\n${steps}`,
+  ]
+}

@@ -1,7 +1,7 @@
-import type { Tool } from '../tools/tool'
+import type { OfferedTool } from './brief'
 
 /** The tools of added servers, those first that can be missed best. Each server keeps its first ones. */
-function leastMissed(tools: readonly Tool[]): readonly Tool[] {
+function leastMissed(tools: readonly OfferedTool[]): readonly OfferedTool[] {
   const counts = new Map<string, number>()
   const ranked = tools.flatMap((tool) => {
     if (tool.server === undefined) return []
@@ -14,11 +14,11 @@ function leastMissed(tools: readonly Tool[]): readonly Tool[] {
 
 /** Leaves out tools of added servers until they make up for what is too much. The app's own stay. */
 export function withoutSome(
-  tools: readonly Tool[],
+  tools: readonly OfferedTool[],
   excess: number,
-  sizeOf: (tool: Tool) => number,
-): readonly Tool[] {
-  const gone = new Set<Tool>()
+  sizeOf: (tool: OfferedTool) => number,
+): readonly OfferedTool[] {
+  const gone = new Set<OfferedTool>()
   let left = excess
   for (const tool of leastMissed(tools)) {
     if (left <= 0) break
@@ -34,7 +34,7 @@ const ABOUT_ONE = /schema for function|invalid_function|function_declarations\[|
 const PLACE = /(?:function_declarations\[|\btools\.)(\d+)/
 
 /** What is left when a provider can't read how a tool of an added server is described: that one must not cost the others. */
-export function withoutOdd(tools: readonly Tool[], refusal: string): readonly Tool[] {
+export function withoutOdd(tools: readonly OfferedTool[], refusal: string): readonly OfferedTool[] {
   if (!ABOUT_ONE.test(refusal)) return tools
   const place = Number(PLACE.exec(refusal)?.[1] ?? -1)
   const added = tools.filter(({ server }) => server !== undefined)
@@ -57,10 +57,10 @@ export function mostToolsIn(refusal: string, given: number): number | null {
   return fitting.length > 0 ? Math.max(...fitting) : null
 }
 
-const sizes = new WeakMap<Tool, number>()
+const sizes = new WeakMap<OfferedTool, number>()
 
 /** In characters, as far as a model gets it. Of the app's own it is none, since they stay. */
-export function sizeOfAdded(tool: Tool): number {
+export function sizeOfAdded(tool: OfferedTool): number {
   if (tool.server === undefined) return 0
   const { name, description, parameters } = tool
   const size = sizes.get(tool) ?? JSON.stringify({ name, description, parameters }).length
@@ -70,8 +70,8 @@ export function sizeOfAdded(tool: Tool): number {
 
 /** Whose tools are missing now. A model that knows no tools at all isn't meant. */
 export function serversCutShort(
-  before: readonly Tool[],
-  after: readonly Tool[],
+  before: readonly OfferedTool[],
+  after: readonly OfferedTool[],
 ): readonly string[] {
   const kept = new Set(after)
   const missing = after.length === 0 ? [] : before.filter((tool) => !kept.has(tool))

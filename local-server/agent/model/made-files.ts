@@ -17,10 +17,12 @@ export interface MadeFile {
   /** Null where there is none, or no file any more. */
   readonly text: string | null
   readonly isDeleted: boolean
+  /** The model sees its text with each message. */
+  readonly isShown: boolean
 }
 
 /** The latest first. */
-export async function readMadeFiles({ files, locale }: Task): Promise<readonly MadeFile[]> {
+export async function readMadeFiles({ files, locale, tools }: Task): Promise<readonly MadeFile[]> {
   const read = await Promise.all(
     files.map(async ({ path, title }) => {
       const reading = await readAsWritten(path, locale)
@@ -30,36 +32,24 @@ export async function readMadeFiles({ files, locale }: Task): Promise<readonly M
       return { file, changedAt: facts?.mtimeMs ?? 0 }
     }),
   )
-  return read.toSorted((one, other) => other.changedAt - one.changedAt).map(({ file }) => file)
-}
-
-/** Those whose text the model sees with each message. Without tools it could not see them otherwise. */
-export function shownFiles(
-  files: readonly MadeFile[],
-  { tools }: Task,
-  canRead: boolean,
-): readonly MadeFile[] {
-  if (!canRead) return files
   const most = tools ? MOST_SHOWN_TO_CHANGE : MOST_SHOWN
   let length = 0
-  return files.filter(({ text }) => {
-    length += text?.length ?? 0
-    return length <= most
-  })
+  return read
+    .toSorted((one, other) => other.changedAt - one.changedAt)
+    .map(({ file }) => {
+      length += file.text?.length ?? 0
+      return { ...file, isShown: length <= most }
+    })
 }
 
-export function toldOfFiles(
-  files: readonly MadeFile[],
-  task: Task,
-  canRead: boolean,
-): readonly string[] {
-  const shown = shownFiles(files, task, canRead)
+/** @param canRead a model without tools could not see them otherwise */
+export function toldOfFiles(files: readonly MadeFile[], canRead: boolean): readonly string[] {
   return files.map((file) => {
     const isDoc = file.path.endsWith(DOCUMENT_END)
     const made = `You made ${isDoc ? `the doc “${file.title}”` : nameOf(file)} in this task`
     if (file.isDeleted) return `${made}. It was deleted.`
     if (file.text === null) return `${made}.`
-    return shown.includes(file)
+    return file.isShown || !canRead
       ? `${made}:\n${fenced(file.text)}`
       : `${made}. It has ${file.text.length} characters: ${isDoc ? 'read_doc' : 'read_file'} shows them.`
   })

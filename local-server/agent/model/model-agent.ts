@@ -1,26 +1,26 @@
 import { setTimeout as wait } from 'node:timers/promises'
 import { asRecord, type JsonRecord, parseJson } from '../../../shared/json'
 import { HELD, isHeld } from '../../../node/fs-retry'
-import type { Agent, Outcome, Stage, ToolCall, ToolRun } from '../agent'
+import type { Agent, Outcome, Stage, Task, ToolCall, ToolRun } from '../agent'
 import { done, failed } from '../agent'
 import { noticeIn } from '../texts/texts'
 import { refused } from '../tools/tool'
 import type { Tool, ToolAnswer, Workplace } from '../tools/tool'
 import { toolsFor } from '../tools/toolkits'
 import { openWholeFiles } from '../tools/whole-files'
-import { messagesOf, openBrief, roundOf, systemOf, withFilesOfNow } from './brief'
+import { askPatiently } from './ask'
+import type { Asker } from './ask'
+import { attachedIn } from './attached'
+import { openBrief, readSaid, withRound } from './brief'
 import type { Brief } from './brief'
 import { whoIs } from '../../models/connections'
 import type { Connection } from '../../models/connections'
-import { serversCutShort } from './fewer-tools'
 import { hear, waitFor } from './hear'
 import type { HeardInChat } from './hear'
-import { shownFiles } from './made-files'
-import { makeDo, withoutItsPictures } from './make-do'
-import type { ModelCall, ModelMessage, ModelRequest, ModelResult } from '../../models/model'
+import { readMadeFiles } from './made-files'
+import { systemFor } from './system'
+import type { ModelCall, ModelResult } from '../../models/model'
 import { ProviderError, tokensOf } from '../../models/model'
-import { pauseAfter } from '../../models/patience'
-import { excessesIn } from '../../models/refusals'
 import { watchCircles } from '../../models/repeats'
 import type { Progress } from '../../models/repeats'
 
@@ -45,26 +45,20 @@ export const modelAgent =
     const tools = all.filter(({ name }) => task.tools?.includes(name) ?? true)
     const progress = watchCircles()
     const lost = failed('model_repeats', noticeIn(task.locale, 'repeats'), { model })
-    let brief = await openBrief(task, stage, tools)
-    for (const { path } of shownFiles(brief.files, task, tools.length > 0))
-      wholeFiles.noteSeen(path)
+    const files = await readMadeFiles(task)
+    for (const { path, isShown } of files) if (isShown) wholeFiles.noteSeen(path)
+    const said = await saidIn(task, stage)
+    const { instructions, effort } = task
+    let brief = openBrief({ tools, needsTools: false, instructions, files, said, room: Infinity })
+    const { signal } = stage
+    const request = { connection, model, effort, signal, patienceMs: setting.patienceMs }
+    const ask = askerFor(task, stage, tools, request)
     let isEmpty = true
     let spent = 0
     let continued = 0
-    const requestWith = (given: Brief): ModelRequest => ({
-      connection,
-      model,
-      effort: task.effort,
-      system: systemOf(given),
-      messages: messagesOf(given),
-      tools: given.tools,
-      signal: stage.signal,
-      patienceMs: setting.patienceMs,
-    })
     try {
       for (let round = 0; round < setting.rounds; round += 1) {
-        const heard = await hearPatiently(brief, requestWith, stage)
-        brief = heard.brief
+        const heard = await ask(brief)
         const results = await runCalls(heard, tools, stage, progress)
         if (heard.isLost || results.includes('stuck')) return lost
         spent += tokensOf(heard.usage)
@@ -78,14 +72,15 @@ export const modelAgent =
         const isText = goesOn && heard.calls.length === 0
         const added = [...(isText ? [GO_ON] : []), ...stage.takeAddons()]
         brief = withRound(
-          brief,
+          heard.brief,
           heard,
           results.filter((one) => one !== 'stuck'),
-          added,
+          added.map((text) => ({ text, images: [] })),
         )
         // A file is an answer, too. A step that failed is none.
         const hasDone = results.some((one) => one !== 'stuck' && one.ok)
-        if (hasDone) brief = await withFilesOfNow(brief)
+        if (hasDone && brief.files.length > 0)
+          brief = { ...brief, files: await readMadeFiles(task) }
         isEmpty &&= !hasDone && stage.written().trim() === ''
         const isOver = added.length === 0 && results.length === 0
         if (!isOver && spent >= setting.tokens)
@@ -103,56 +98,53 @@ export const modelAgent =
 const failure = ({ code, message, more }: ProviderError, model: string): Outcome =>
   failed(code, message, { model, ...more })
 
-/**
- * Asks again after a while where a provider is busy in the middle of a task: its steps would be lost, or taken
- * twice. At the beginning a person is told at once, and one who isn't there finds it done: a computer that wakes for
- * a planned task is online only seconds later.
- */
-async function hearPatiently(
-  brief: Brief,
-  requestWith: (brief: Brief) => ModelRequest,
-  stage: Stage,
-): ReturnType<typeof hearWithin> {
-  for (let attempt = 1; ; attempt += 1) {
-    const { length } = stage.written()
-    try {
-      return await hearWithin(brief, requestWith, stage)
-    } catch (error) {
-      const hasTime = brief.rounds.length > 0 || brief.task.isUnattended === true
-      const isBusy = error instanceof ProviderError && hasTime
-      const pause = isBusy ? pauseAfter(error, attempt) : null
-      if (!isBusy || pause === null) throw error
-      stage.takeBack(stage.written().length - length)
-      stage.emit(waitFor(error.code === 'rate_limited' ? error.code : 'model_wait'))
-      await wait(pause, undefined, { signal: stage.signal })
-      // Ends with the model's first word.
-      stage.emit(waitFor('model_wait'))
-    }
-  }
+/** What was said, with this message. */
+function saidIn({ history, input, attachments, locale }: Task, { notice }: Stage) {
+  // Models expect the person to speak first, and the history can begin in the middle.
+  const first = history.findIndex(({ role }) => role === 'user')
+  const earlier = first === -1 ? [] : history.slice(first)
+  return readSaid([...earlier, { role: 'user', content: input, attachments }], (files, when) =>
+    attachedIn(files, { locale, notice }, when),
+  )
 }
 
-/** Asks with less where the model's server refuses what there is, and tells with what it went. */
-async function hearWithin(
-  brief: Brief,
-  requestWith: (brief: Brief) => ModelRequest,
+/** Asks the model what comes next, and shows its answer while it is written. */
+function askerFor(
+  task: Task,
   stage: Stage,
-): Promise<HeardInChat & { readonly brief: Brief }> {
-  const written = stage.written()
-  const request = requestWith(brief)
+  tools: readonly Tool[],
+  request: Asker<HeardInChat>['request'],
+) {
+  const systemOf = systemFor(task, stage)
   const labelOf = (name: string) => {
-    const tool = brief.tools.find((one) => one.name === name)
+    const tool = tools.find((one) => one.name === name)
     return tool?.server === undefined ? (tool?.label ?? name) : null
   }
-  try {
-    return { ...(await hear(request, stage, labelOf)), brief }
-  } catch (error) {
-    const isRefusal = error instanceof ProviderError && stage.written() === written
-    const less = isRefusal ? makeDo(brief, excessesIn(error, request.model)) : null
-    if (!less) throw error
-    if (less.notice) stage.notice(less.notice, less.about)
-    const cutShort = serversCutShort(brief.tools, less.brief.tools)
-    if (cutShort.length > 0) stage.notice('toolsLeftOut', cutShort)
-    return hearWithin(less.brief, requestWith, stage)
+  return (brief: Brief) => {
+    const { length } = stage.written()
+    const takeBack = () => stage.takeBack(stage.written().length - length)
+    return askPatiently<HeardInChat>(brief, {
+      request,
+      systemOf,
+      notice: stage.notice,
+      hear(given) {
+        takeBack()
+        return hear(given, stage, labelOf)
+      },
+      /**
+       * In the middle of a task, its steps would be lost, or taken twice. At the beginning a person is told at
+       * once, and one who isn't there finds it done: a computer that wakes for a planned task is online only
+       * seconds later.
+       */
+      async rest(ms, error) {
+        if (brief.rounds.length === 0 && !task.isUnattended) throw error
+        takeBack()
+        stage.emit(waitFor(error.code === 'rate_limited' ? error.code : 'model_wait'))
+        await wait(ms, undefined, { signal: stage.signal })
+        // Ends with the model's first word.
+        stage.emit(waitFor('model_wait'))
+      },
+    })
   }
 }
 
@@ -229,33 +221,4 @@ async function runCall(
   const { text: told, ok, shown = told, images } = answer
   step.end(shown, ok)
   return { id, text: told, ok, ...(images && { images }) }
-}
-
-/** A whole file can stand in one line. */
-const LONGEST_OUTLINE = 200
-
-/** What is left of a step when there is no more room for it: what was asked, and how the answer began. */
-function outlineOf({ name, args }: ModelCall, told = ''): string {
-  const [first = ''] = told.slice(0, LONGEST_OUTLINE).split('\n')
-  return `${name} ${JSON.stringify(args).slice(0, LONGEST_OUTLINE)}: ${first}`
-}
-
-function withRound(
-  brief: Brief,
-  { echo, calls }: HeardInChat,
-  results: readonly ModelResult[],
-  added: readonly string[],
-): Brief {
-  const seen = brief.isBlind ? results.map(withoutItsPictures) : results
-  const messages: readonly ModelMessage[] = [
-    ...echo,
-    ...(results.length > 0 ? [{ role: 'tool', results: seen } as const] : []),
-    ...(added.length > 0 ? [{ role: 'user', text: added.join('\n\n'), images: [] } as const] : []),
-  ]
-  const steps = calls.map((call, at) => outlineOf(call, results[at]?.text))
-  const wishes = added.map((text) => `The person added: ${text}`)
-  return {
-    ...brief,
-    rounds: [...brief.rounds, roundOf(messages, [...steps, ...wishes].join('; '))],
-  }
 }

@@ -1,52 +1,56 @@
 import { setTimeout as wait } from 'node:timers/promises'
 import type { SupportedLocale } from '../../../../shared/i18n/locales'
+import type { Stage } from '../../../agent/agent'
+import { askPatiently } from '../../../agent/model/ask'
+import type { Asker } from '../../../agent/model/ask'
+import { toldOfRest } from '../../../agent/model/brief'
+import type { Brief } from '../../../agent/model/brief'
 import { noticeIn } from '../../../agent/texts/texts'
 import type { Heard } from '../../../models/answer'
 import { ProviderError } from '../../../models/model'
-import type { ModelRequest } from '../../../models/model'
-import { MOST_PAUSES, pauseAfter } from '../../../models/patience'
+import { MOST_PAUSES } from '../../../models/patience'
 import { excessesIn } from '../../../models/refusals'
 import { TurnFailure } from '../../../workbench/turn'
 import type { Turn } from '../../../workbench/turn'
 import { hear } from './hear'
-import type { Talk } from './talk'
 
-/** Asks again, and with less, where a provider is overloaded or a model has little room. */
-export async function askPatiently(
-  request: Omit<ModelRequest, 'messages'>,
-  talk: Talk,
-  turn: Turn,
-  locale: SupportedLocale,
-): Promise<Heard> {
-  for (let attempt = 1; ;) {
-    const messages = talk.messages()
-    const system = `${request.system}\n\n${talk.toldOfRest()}`.trim()
+/**
+ * Asks the model of a task what comes next.
+ * @param system what holds for the whole task
+ */
+export const askerFor =
+  (turn: Turn, system: string, request: Asker<Heard>['request'], notice: Stage['notice']) =>
+  async (brief: Brief) => {
     try {
-      return await hear({ ...request, system, messages }, turn)
+      return await askPatiently<Heard>(brief, {
+        request,
+        notice,
+        systemOf: (given) =>
+          [system, given.instructions, ...toldOfRest(given)].filter(Boolean).join('\n\n'),
+        hear: (given) => hear(given, turn),
+        async rest(ms, { message }, attempt) {
+          turn.tell({ type: 'error', text: `${message} ${attempt}/${MOST_PAUSES}` })
+          await wait(ms, undefined, { signal: turn.signal })
+        },
+      })
     } catch (error) {
       turn.signal.throwIfAborted()
-      if (!(error instanceof ProviderError)) throw error
-      const refused = excessesIn(error, request.model)
-      const less = talk.doWithout(refused, system.length + JSON.stringify(request.tools).length)
-      if (less) {
-        const text = less.notice && noticeIn(locale, less.notice, [refused.refusal.trim()])
-        // The room of a model stays the same, and so does what is told of it.
-        if (text && !turn.earlier().some((event) => event.text === text)) {
-          turn.tell({ type: 'session', text, data: { command: 'room' } })
-        }
-        continue
-      }
-      if (refused.excesses.includes('room')) {
-        throw new TurnFailure('context_too_long', 'The model has too little room for this task.')
-      }
-      const pause = pauseAfter(error, attempt)
-      if (pause === null) throw failureOf(error)
-      turn.tell({ type: 'error', text: `${error.message} ${attempt}/${MOST_PAUSES}` })
-      await wait(pause, undefined, { signal: turn.signal })
-      attempt += 1
+      throw error instanceof ProviderError ? failureOf(error, request.model) : error
     }
   }
+
+function failureOf(error: ProviderError, model: string): TurnFailure {
+  const { code, message } = error
+  return excessesIn(error, model).excesses.includes('room')
+    ? new TurnFailure('context_too_long', 'The model has too little room for this task.')
+    : new TurnFailure(code === 'model_not_found' ? 'model_unavailable' : code, message)
 }
 
-const failureOf = ({ code, message }: ProviderError) =>
-  new TurnFailure(code === 'model_not_found' ? 'model_unavailable' : code, message)
+/** Tells the person what no model says: each thing once. */
+export const noticeFor =
+  (turn: Turn, locale: SupportedLocale): Stage['notice'] =>
+  (notice, names = []) => {
+    const text = noticeIn(locale, notice, names)
+    if (turn.earlier().some((event) => event.text === text)) return
+    turn.tell({ type: 'session', text, data: { command: 'notice' } })
+  }

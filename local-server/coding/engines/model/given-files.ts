@@ -6,8 +6,7 @@ import { isRtf } from '../../../../shared/rtf'
 import { isFolder, readForeign } from '../../../../node/files'
 import { typeOfFile } from '../../../../node/http/send-file'
 import { attachedIn, fenced, LONGEST_REPEATED } from '../../../agent/model/attached'
-import type { Reader, When } from '../../../agent/model/attached'
-import type { Image } from '../../../models/model'
+import type { Attached, Reader, When } from '../../../agent/model/attached'
 import { wholeText } from '../../../reading/document-text'
 import { isDocument } from '../../../reading/documents'
 import { readWords } from '../../../reading/peoples-files'
@@ -25,10 +24,7 @@ import type { TOOLS } from './tools'
 const LONGEST_TEXT = 20_000
 const LONGEST_DOCUMENT = 100_000
 
-interface Given {
-  readonly texts: readonly string[]
-  readonly images: readonly Image[]
-}
+type Given = Pick<Attached, 'texts' | 'images'>
 
 /** What a model is shown of the files that the person attached to a message, or pointed at in it. */
 export async function shownFiles(
@@ -36,11 +32,13 @@ export async function shownFiles(
   references: readonly JsonRecord[],
   reader: Reader,
   when: When,
-): Promise<Given> {
+): Promise<Attached> {
   const shown = await Promise.all(
     references.map((reference) => shownOf(session, reference, reader, when)),
   )
   return {
+    files: references.map((one) => basename(placeOf(session, one).path)),
+    longFiles: [],
     texts: shown.flatMap(({ texts }) => texts),
     images: shown.flatMap(({ images }) => images),
   }

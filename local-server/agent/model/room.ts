@@ -1,0 +1,178 @@
+import { excessIn, lengthOfWords, SHORTEST, withoutMiddle } from '../../models/room'
+import type { ModelResult } from '../../models/model'
+import { hasPictures, withoutPictures } from '../../models/pictures'
+import type { Texts } from '../texts/texts'
+import { resultsIn, withResults } from './brief'
+import type { Brief, OfferedTool } from './brief'
+import { sizeOfAdded, withoutSome } from './fewer-tools'
+import { toldOfFiles } from './made-files'
+
+/** What is sent instead of a brief that was refused. */
+export interface Less {
+  readonly brief: Brief
+  /** What the person should know of it. */
+  readonly notice: keyof Texts['notices'] | null
+  /** Of what the notice speaks. */
+  readonly about?: readonly string[]
+}
+
+/** Of all that can be left out. */
+const lengthOf = ({ instructions, tools, said, rounds, files }: Brief) =>
+  [
+    lengthOfWords(said),
+    ...rounds.map(({ length }) => length),
+    ...tools.map(sizeOfAdded),
+    ...toldOfFiles(files, tools.length > 0).map((told) => told.length),
+    Math.max(0, instructions.length - SHORTEST),
+  ].reduce((sum, length) => sum + length, 0)
+
+/** @param systemOf what else the model is told */
+export function withinRoom(
+  brief: Brief,
+  refusal: string,
+  systemOf: (brief: Brief) => string,
+): Less | null {
+  const own = brief.tools.filter(({ server }) => server === undefined)
+  const bare = { ...brief, instructions: '', files: [] }
+  const fixed = systemOf(bare).length + JSON.stringify(own).length
+  const smaller = leaveOut(brief, excessIn(refusal, fixed, lengthOf(brief)), WAYS)
+  if (smaller === brief) return null
+  const isShortened = smaller.said.at(-1) !== brief.said.at(-1)
+  const isCut = smaller.said.length < brief.said.length
+  const isLessTold = smaller.instructions !== brief.instructions
+  return {
+    brief: { ...smaller, room: Math.min(brief.room, lengthOf(smaller)) },
+    notice: isShortened
+      ? 'messageShortened'
+      : isLessTold
+        ? 'instructionsShortened'
+        : isCut
+          ? 'beginningLeftOut'
+          : null,
+  }
+}
+
+/**
+ * What tools said long ago goes before a server refuses it. It is done at once down to half: each change of
+ * the beginning makes a server read everything anew.
+ */
+export function withoutOldResults(brief: Brief): Brief {
+  const length = lengthOf(brief)
+  return length > brief.room
+    ? leaveOut(brief, length - brief.room / 2, [withoutFirstResult])
+    : brief
+}
+
+/** A way to make a brief shorter by about so many characters. Null where it is of no use. */
+type Way = (brief: Brief, over: number) => Brief | null
+
+/** Leaves out one thing after the other, by the first way that still works, until enough has gone. */
+function leaveOut(brief: Brief, excess: number, ways: readonly Way[]): Brief {
+  const goal = lengthOf(brief) - excess
+  let smaller = brief
+  for (let over = excess; over > 0; over = lengthOf(smaller) - goal) {
+    const next = ways.reduce<Brief | null>((found, way) => found ?? way(smaller, over), null)
+    if (!next) break
+    smaller = next
+  }
+  return smaller
+}
+
+/** The oldest goes first. What the person asked last is touched when nothing else is left. */
+const WAYS: readonly Way[] = [
+  withoutMostTools,
+  withoutMostInstructions,
+  withoutFirstResult,
+  withoutFirstQuestion,
+  withoutFirstRound,
+  (brief) => (brief.files.length > 0 ? { ...brief, files: [] } : null),
+  withShorterRound,
+  (brief, over) => withFewerTools(brief, over, sizeOfAdded),
+  withShorterInstructions,
+  withShorterQuestion,
+]
+
+export function withFewerTools(
+  brief: Brief,
+  excess: number,
+  sizeOf: (tool: OfferedTool) => number,
+) {
+  const tools = withoutSome(brief.tools, excess, sizeOf)
+  return tools.length < brief.tools.length ? { ...brief, tools } : null
+}
+
+/** Servers can bring more tools than there is conversation. Then they give way first, until both are even. */
+function withoutMostTools(brief: Brief, over: number): Brief | null {
+  const added = brief.tools.reduce((sum, tool) => sum + sizeOfAdded(tool), 0)
+  return withFewerTools(brief, Math.min(over, 2 * added - lengthOf(brief)), sizeOfAdded)
+}
+
+/** Years of memories and skills can be longer than the conversation. Then it is the same with them. */
+function withoutMostInstructions(brief: Brief, over: number): Brief | null {
+  const { length } = brief.instructions
+  return withShorterInstructions(brief, Math.min(over, 2 * length - lengthOf(brief)))
+}
+
+function withShorterInstructions(brief: Brief, over: number): Brief | null {
+  const { instructions } = brief
+  if (over <= 0 || instructions.length <= SHORTEST) return null
+  return { ...brief, instructions: withoutMiddle(instructions, instructions.length - over) }
+}
+
+/** What the model works with. */
+const NEWEST = 2
+const KEPT = 100
+const LEFT_OUT = '[Left out to make room. Ask again if you need it.]'
+
+/** The call stays, so that the model knows what it did. */
+function withoutFirstResult(brief: Brief): Brief | null {
+  const isLong = ({ text }: ModelResult) => text.length > 2 * KEPT
+  const cut = (result: ModelResult) =>
+    isLong(result) ? { ...result, text: `${result.text.slice(0, KEPT)}\n${LEFT_OUT}` } : result
+  const old = brief.rounds.filter((round) => resultsIn(round).length > 0).slice(0, -NEWEST)
+  const first = old.find((round) => resultsIn(round).some(isLong))
+  if (!first) return null
+  const rounds = brief.rounds.map((round) => (round === first ? withResults(round, cut) : round))
+  return { ...brief, rounds }
+}
+
+/** Goes with its answers. The newest files stay while there is enough else: what comes next is mostly about them. */
+function withoutFirstQuestion(brief: Brief, over: number): Brief | null {
+  const { said } = brief
+  const [second, third] = said.flatMap(({ role }, at) => (role === 'user' && at > 0 ? [at] : []))
+  if (second === undefined) return null
+  const isNeeded = said.findLastIndex(({ files }) => files.length > 0) === 0
+  const others = said.slice(
+    second,
+    said.findLastIndex(({ role }) => role === 'user'),
+  )
+  const keepsFirst = isNeeded && lengthOfWords(others) >= over
+  const rest = keepsFirst ? [...said.slice(0, second), ...said.slice(third)] : said.slice(second)
+  return { ...brief, said: rest }
+}
+
+function withoutFirstRound(brief: Brief): Brief | null {
+  const [first, ...rounds] = brief.rounds
+  if (!first || rounds.length === 0) return null
+  return { ...brief, rounds, outlines: [...brief.outlines, first.outline] }
+}
+
+/** The longest results give way. */
+function withShorterRound(brief: Brief, over: number): Brief | null {
+  const results = brief.rounds.flatMap(resultsIn)
+  const longest = Math.max(0, ...results.map(({ text }) => text.length))
+  if (longest <= SHORTEST) return null
+  const cut = (one: ModelResult) => ({ ...one, text: withoutMiddle(one.text, longest - over) })
+  return { ...brief, rounds: brief.rounds.map((round) => withResults(round, cut)) }
+}
+
+function withShorterQuestion(brief: Brief, over: number): Brief | null {
+  const last = brief.said.at(-1)
+  if (!last || (last.text.length <= SHORTEST && !hasPictures(last))) return null
+  const { text } = last
+  const shorter =
+    text.length > SHORTEST
+      ? { ...last, text: withoutMiddle(text, text.length - over) }
+      : withoutPictures(last)
+  return { ...brief, said: [...brief.said.slice(0, -1), shorter] }
+}
