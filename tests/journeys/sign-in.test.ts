@@ -85,7 +85,8 @@ test('from a fresh home by signing in to an answer, and out again', async () => 
     expect(person.sessions()).toHaveLength(1)
   })
 
-  await journey('still signed in', { home, env }, async (app) => {
+  const slowly = { ...env, BRISEL_AGENT_SPEED: '0.01' }
+  await journey('still signed in', { home, env: slowly }, async (app) => {
     await app.see('Hello')
     const token = await app.evaluate<string>('vekkotron.getAccessToken()')
     const claims = JSON.parse(Buffer.from(token.split('.')[1] ?? '', 'base64url').toString())
@@ -98,8 +99,11 @@ test('from a fresh home by signing in to an answer, and out again', async () => 
     expect(kept).not.toContain(token)
     expect(kept).not.toContain(session?.refreshToken)
 
+    await ask(app, 'And again')
+    await app.see('Stop')
     await app.click('.user-menu')
     await app.click('Logout')
+    await app.see('1 running task stops mid-answer.')
     await app.click('Sign out')
     await app.see('Get started')
     await expect.poll(person.sessions).toEqual([])
