@@ -152,6 +152,32 @@ test('who writes in a page writes on while the agent changes it', async () => {
   })
 })
 
+test('what was asked for is done while the page is closed, or can be asked for again', async () => {
+  const { address } = await startEditingModel()
+  await journey('closed early', { isSetUp: true, ownModel: address }, async (app) => {
+    await makePage(app, PAGE)
+    await ask(app, 'Say Rolls instead of Bread')
+    await ask(app, 'Say week instead of day')
+    await app.see('Queued')
+    await app.press('Escape')
+    await app.notSee('.artifact-viewer')
+    await expect.poll(() => sourceOf(app)).toContain('Rolls of the week')
+    await app.click('.chat-artifact-title')
+    await app.see('Say Rolls instead of Bread')
+    await app.see('Undo')
+
+    // The app's page goes while the agent looks at what it has done.
+    await ask(app, 'Say month instead of week')
+    await app.see('Checking the preview…')
+    await app.reload()
+    await app.click('.task-row')
+    await app.click('.chat-artifact-title')
+    await expect
+      .poll(() => app.evaluate(`document.querySelector('.quick textarea')?.value`))
+      .toBe('Say month instead of week')
+  })
+})
+
 /** For how long the agent was kept waiting for each check of its page. */
 const WATCH_CHECKS = `(() => {
   const { fetch } = window
