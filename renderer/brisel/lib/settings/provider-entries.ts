@@ -116,6 +116,8 @@ export function removedProvider(settings: JsonRecord, type: string): SettingsPat
   return {
     ...patch,
     ...(keySetting && { [keySetting]: '' }),
+    // Many such servers need no key, and would go on answering.
+    ...(type === CUSTOM && { openaiBaseUrl: '' }),
     modelOverrides: overrides,
     providers: dedupeProvidersByType(
       listedProviders(settings).filter((entry) => entry.type !== type),

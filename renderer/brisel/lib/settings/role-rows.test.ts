@@ -101,6 +101,7 @@ test('removing a provider moves its roles and forgets its key', () => {
   })
   expect(patch['providers']).toMatchObject([{ type: 'quorl-cloud' }])
   expect(removedProvider(settings, 'quorl-cloud')).toEqual({})
+  expect(removedProvider(settings, 'openai-compatible')).toMatchObject({ openaiBaseUrl: '' })
 })
 
 test('a typed key goes to its own setting, and the mark of a stored one nowhere', () => {
