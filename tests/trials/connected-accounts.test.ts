@@ -14,6 +14,7 @@ import { startOrphanRefreshLoops } from '../../main/connectors/oauth/resume-refr
 import {
   hasRefreshLoop,
   refreshAccessTokenNow,
+  refreshesSettled,
   stopAllRefreshLoops,
 } from '../../main/connectors/oauth/token-refresh'
 import { pickDriveFiles } from '../../main/connectors/pickers/pick-drive-files'
@@ -69,9 +70,10 @@ afterEach(async () => {
   await rm(root, { recursive: true, force: true })
 })
 
-async function startLocalServer(): Promise<void> {
+/** Each organisation has data of its own. */
+async function startLocalServer(organization = 'data'): Promise<void> {
   await stopLocalServer()
-  const data = join(root, 'data')
+  const data = join(root, organization)
   const credentials = newServerCredentials()
   const place: { answer?: Parameters<typeof serve>[0] } = {}
   const http = serve((request, url) => place.answer?.(request, url) ?? Promise.reject(new Error()))
@@ -110,6 +112,28 @@ test('an account is connected, survives a new start, and leaves nothing behind',
   await revokeConnection({ engine: 'notion', name, accountEmail })
   expect([...keychain.entries.keys()].filter((key) => key.includes('notion'))).toEqual([])
   expect(await everythingKept()).not.toContain('alex@example.com')
+})
+
+test('who disconnects an account in one organisation has to reconnect it in the other', async () => {
+  vi.useFakeTimers({ toFake: ['Date', 'setInterval', 'clearInterval'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const connect = () => connectBuiltIn({ engine: 'google_drive', name: '' }, () => {})
+  const first = await connect()
+  if (!first.ok) throw new Error(first.reason)
+  await startLocalServer('other')
+  const second = await connect()
+  if (!second.ok) throw new Error(second.reason)
+  const { name, account_email: accountEmail } = second
+  await revokeConnection({ engine: 'google_drive', name, accountEmail })
+
+  await startLocalServer()
+  await startOrphanRefreshLoops()
+  expect(await detail('google_drive', first.name)).toMatchObject({ status: 'connected' })
+  for (let minutes = 0; minutes < 90; minutes += 5) {
+    vi.advanceTimersByTime(5 * 60_000)
+    await refreshesSettled('google_drive', accountEmail)
+  }
+  expect(await detail('google_drive', first.name)).toMatchObject({ status: 'needs_reconnect' })
 })
 
 test('files are chosen in the browser, and pages found by name', async () => {
