@@ -308,6 +308,8 @@ test('what a page keeps behaves as in any browser', async () => {
       after,
       failure,
       isStorage: localStorage instanceof Storage,
+      // Libraries that look for it first do without.
+      hasDatabases: 'indexedDB' in window,
       tab: sessionStorage['tab'],
     }
   })
@@ -316,87 +318,9 @@ test('what a page keeps behaves as in any browser', async () => {
     after: [[['theme', 'dark']], 'theme', null],
     failure: ['QuotaExceededError', 22],
     isStorage: true,
+    hasDatabases: false,
     tab: '2',
   })
   const heard = () => two.locator('body').evaluate(() => Reflect.get(window, 'heard') as unknown)
   await expect.poll(heard).toEqual(['count', null, true])
-})
-
-/** Pictures with a day, as models keep them. It begins anew as soon as one is stored. */
-const ALBUM = `<!doctype html><html><head></head><body><button onclick="add('cake')">Add</button>
-<button onclick="add('film', 4_000_000)">Film</button><p></p><script>
-let db
-const request = indexedDB.open('Album', 2)
-request.onupgradeneeded = () => request.result
-  .createObjectStore('pictures', { keyPath: 'id', autoIncrement: true }).createIndex('name', 'name')
-request.onsuccess = () => {
-  db = request.result
-  db.transaction('pictures').objectStore('pictures').index('name').getAll(IDBKeyRange.lowerBound('b')).onsuccess =
-    async ({ target }) => {
-      const shown = target.result.map(async ({ id, name, day, file }) =>
-        [id, name, day.getUTCFullYear(), new Uint8Array(await file.arrayBuffer())].join(' '))
-      document.querySelector('p').textContent = (await Promise.all(shown)).join('; ') || 'Empty'
-    }
-}
-const add = (name, size = 2) => {
-  const saving = db.transaction('pictures', 'readwrite')
-  saving.objectStore('pictures').add({ name, day: new Date(0), file: new Blob([new Uint8Array(size).fill(200)]) })
-  saving.oncomplete = () => location.reload()
-  saving.onabort = () => (document.querySelector('p').textContent = saving.error.name)
-}</script></body></html>`
-
-test('what a page keeps in a database is there when it begins anew, and in its other view', async () => {
-  const [one, two] = await showTwice(ALBUM)
-  const inOne = () => one.locator('p').textContent()
-  const shown = [inOne, () => two.locator('p').textContent()]
-  for (const text of shown) await expect.poll(text).toBe('Empty')
-  await one.getByText('Add').click()
-  for (const text of shown) await expect.poll(text).toBe('1 cake 1970 200,200')
-  await two.getByText('Add').click()
-  for (const text of shown) await expect.poll(text).toBe('1 cake 1970 200,200; 2 cake 1970 200,200')
-  // What has no room is refused, not lost without a word. Small things take room for their names.
-  await one.getByText('Film').click()
-  await expect.poll(inOne).toBe('QuotaExceededError')
-  const failure = await one.locator('body').evaluate(async () => {
-    const request = indexedDB.open('Steps around the lake, counted by hand on each day'.repeat(3))
-    request.addEventListener('upgradeneeded', () => request.result.createObjectStore('steps'))
-    await new Promise((resolve) => request.addEventListener('success', resolve))
-    const saving = request.result.transaction('steps', 'readwrite')
-    for (let at = 0; at < 100_000; at += 1)
-      saving.objectStore('steps').put('Once around the lake', at)
-    await new Promise((resolve) => {
-      for (const end of ['abort', 'complete']) saving.addEventListener(end, resolve)
-    })
-    return saving.error?.name
-  })
-  expect(failure).toBe('QuotaExceededError')
-  await one.locator('body').evaluate(() => location.reload())
-  await expect.poll(inOne).toBe('1 cake 1970 200,200; 2 cake 1970 200,200')
-})
-
-/** What it can't keep is a tree whose leaves know their branch. */
-const TREES = `<!doctype html><html><head></head><body><button onclick="plant()">Plant</button><p></p><script>
-let db
-const request = indexedDB.open('Trees')
-request.onupgradeneeded = () => request.result.createObjectStore('trees')
-request.onsuccess = () => {
-  db = request.result
-  db.transaction('trees').objectStore('trees').getAllKeys().onsuccess = ({ target }) =>
-    (document.querySelector('p').textContent = target.result.join() || 'None')
-}
-const plant = () => {
-  const branch = { leaves: [] }
-  branch.leaves.push({ branch })
-  const saving = db.transaction('trees', 'readwrite')
-  saving.objectStore('trees').put(branch, 'Birch').onerror = (event) => event.preventDefault()
-  saving.objectStore('trees').put({}, 'Oak')
-  saving.oncomplete = () => location.reload()
-}</script></body></html>`
-
-test('what a database can’t keep takes nothing else along', async () => {
-  const [one] = await showTwice(TREES)
-  const shown = () => one.locator('p').textContent()
-  await expect.poll(shown).toBe('None')
-  await one.getByText('Plant').click()
-  await expect.poll(shown).toBe('Oak')
 })

@@ -7,14 +7,15 @@ import {
   readFrameName,
   readKeptChanges,
 } from '../../../shared/page-memory'
-import { isOfDatabase } from './databases/content'
-import { keepDatabases } from './databases/keep'
 import { joinWritten } from './join-entries'
 import type { Tell } from './tell'
 import { doWithout } from './without-origin'
 
 /** Whoever types elsewhere is not done after each letter. */
 const RENEW_AFTER_MS = 400
+
+/** Pages had databases for a while. What they held stays stored, but is nothing that a page put into its storage. */
+const DATABASES = 'brisel-database:'
 
 type Changed = (name: string, value: string | null) => void
 /** What others have entered and this page has not read yet, with what it still takes for true. */
@@ -24,7 +25,6 @@ type Unread = Map<string, string | null>
 function createStorage(
   content: Map<string, string>,
   changed: Changed,
-  lettersElsewhere = () => 0,
   unread: Unread = new Map(),
 ): Storage {
   const read = (name: string) => {
@@ -43,7 +43,7 @@ function createStorage(
     const value = isBehind ? joinWritten(before, known, given) : given
     if (known === value) return
     const more = value.length - (known === undefined ? -name.length : known.length)
-    if (more > 0 && lettersIn(content) + lettersElsewhere() + more > MOST_KEPT_LETTERS) {
+    if (more > 0 && lettersIn(content) + more > MOST_KEPT_LETTERS) {
       const message = `Failed to execute 'setItem' on 'Storage': Setting the value of '${name}' exceeded the quota.`
       throw new DOMException(message, 'QuotaExceededError')
     }
@@ -140,7 +140,6 @@ const askToSave = () => dispatchEvent(new Event('beforeunload', { cancelable: tr
 /** What another view of the page has written. */
 function hearOthers(
   local: Map<string, string>,
-  databases: Map<string, string>,
   unread: Unread,
   storage: Storage,
   tell: Tell,
@@ -148,12 +147,10 @@ function hearOthers(
   const isHeard = watchListeners()
   let timer = 0
   const take = (key: string, newValue: string | null, isByPerson: boolean): boolean => {
-    const content = isOfDatabase(key) ? databases : local
-    const oldValue = content.get(key) ?? null
+    const oldValue = local.get(key) ?? null
     if (oldValue === newValue) return false
-    if (newValue === null) content.delete(key)
-    else content.set(key, newValue)
-    if (content === databases) return true
+    if (newValue === null) local.delete(key)
+    else local.set(key, newValue)
     if (isByPerson && !isHeard() && !unread.has(key)) unread.set(key, oldValue)
     const event = new StorageEvent('storage', { key, oldValue, newValue, url: location.href })
     // The browser would refuse one that is not its own.
@@ -171,9 +168,7 @@ function hearOthers(
     if (data['type'] !== 'kept') return
     const isByPerson = data['isByPerson'] === true
     const news = readKeptChanges(data['changes']).filter((change) => take(...change, isByPerson))
-    // Of databases a page hears nothing.
-    const isKnown = isHeard() && !news.some(([name]) => isOfDatabase(name))
-    if (news.length === 0 || !isByPerson || isKnown) return
+    if (news.length === 0 || !isByPerson || isHeard()) return
     clearTimeout(timer)
     timer = window.setTimeout(renew, RENEW_AFTER_MS)
   })
@@ -189,9 +184,7 @@ export function keepStorage(tell: Tell): () => number {
   if (hasOwnStorage()) return count
   doWithout()
   const kept = readFrameName(window.name)
-  const all = [...(kept?.local ?? [])]
-  const local = new Map(all.filter(([name]) => !isOfDatabase(name)))
-  const databases = new Map(all.filter(([name]) => isOfDatabase(name)))
+  const local = new Map([...(kept?.local ?? [])].filter(([name]) => !name.startsWith(DATABASES)))
   const session = new Map(kept?.session)
   let isEnding = false
   let isLeaving = false
@@ -200,8 +193,7 @@ export function keepStorage(tell: Tell): () => number {
   /** What a page says on its way out comes from nobody's frame any more. */
   const lastWords = new MessageChannel()
   const hold = () => {
-    if (isEnding && kept && !isLeaving)
-      window.name = frameNameOf({ local: new Map([...local, ...databases]), session })
+    if (isEnding && kept && !isLeaving) window.name = frameNameOf({ local, session })
   }
   const send = () => {
     // By itself a page may only tidy up. What a person did is worth more.
@@ -233,17 +225,8 @@ export function keepStorage(tell: Tell): () => number {
     waitingOfSession.push([name, value])
   }
   const unread: Unread = new Map()
-  const localStorage = createStorage(local, note, () => lettersIn(databases), unread)
+  const localStorage = createStorage(local, note, unread)
   const sessionStorage = createStorage(session, noteOfSession)
-  keepDatabases(
-    new Map(databases),
-    () => lettersIn(local),
-    (name, value) => {
-      if (value === null) databases.delete(name)
-      else databases.set(name, value)
-      note(name, value)
-    },
-  )
   for (const [name, value] of Object.entries({ localStorage, sessionStorage })) {
     Object.defineProperty(window, name, { value, configurable: true, enumerable: true })
   }
@@ -268,7 +251,7 @@ export function keepStorage(tell: Tell): () => number {
   addEventListener('pagehide', () => {
     if (!isEnding) askToSave()
   })
-  hearOthers(local, databases, unread, localStorage, tell)
+  hearOthers(local, unread, localStorage, tell)
   tell('kept', { changes: [] }, [lastWords.port2])
   return count
 }

@@ -5,7 +5,7 @@
 export function doWithout(): void {
   for (const name of ['serviceWorker', 'storage', 'locks'])
     Reflect.deleteProperty(Navigator.prototype, name)
-  Reflect.deleteProperty(window, 'caches')
+  for (const name of ['caches', 'indexedDB']) Reflect.deleteProperty(window, name)
   for (const method of ['pushState', 'replaceState'] as const) {
     const change = history[method].bind(history)
     history[method] = (state, title, address) => {
