@@ -282,6 +282,25 @@ test('two views of a page that remembers something do not write over each other'
   expect(await two.locator('li').count()).toBe(3)
 })
 
+test('what was added on another screen while a line was half typed is on both', async () => {
+  const typed = `<input><button onclick="const [field] = document.getElementsByTagName('input'); add(field.value); field.value = ''">Save</button>`
+  const [desk, phone] = await showTwice(LIST.replace('<ul>', `${typed}<ul>`))
+  await desk.locator('input').fill('rye')
+  // Said in the phone's name: in one window a press there would take the keyboard from the desk.
+  await desk.owner().evaluate((frame) => {
+    const news = { type: 'kept', isByPerson: true, changes: [['items', '["first","more"]']] }
+    const { contentWindow } = frame as HTMLIFrameElement
+    contentWindow?.postMessage({ ...news, source: 'vekko-preview-parent' }, '*')
+  })
+  await desk.locator('input').pressSequentially(' bread')
+  await desk.getByText('Save').click()
+  // To look at a page counts as a press there, after which it is left alone for a while.
+  for (const view of [phone, desk])
+    await expect
+      .poll(() => view.locator('li').allTextContents(), { interval: 8000 })
+      .toEqual(['first', 'more', 'rye bread'])
+})
+
 test('what a page keeps behaves as in any browser', async () => {
   const [one, two] = await showTwice(
     `<!doctype html><html><head></head><body><script>addEventListener('storage', ({ key, newValue, storageArea }) => {
