@@ -8,23 +8,14 @@ import { isPdf, MOST_PAGES } from '../../reading/documents'
 import { readAttached, readScannedPages } from '../../reading/read-file'
 import type { Image } from '../../models/model'
 
-/** Of a picture that was sent with an earlier message. */
-export const LONGEST_EARLIER_SIDE = 768
-/** A file of an earlier message that is longer is sent once, and looked up after that. */
-export const LONGEST_REPEATED = 4000
-
-export interface LongFile {
+/** What a model gets of a file. */
+export interface Shown {
   readonly name: string
+  /** Empty for a picture. */
   readonly text: string
-}
-
-export interface Attached {
-  /** Their names. */
-  readonly files: readonly string[]
-  readonly texts: readonly string[]
-  /** Of an earlier message. A model with tools looks them up when it needs them. */
-  readonly longFiles: readonly LongFile[]
   readonly images: readonly Image[]
+  /** The agent may have changed it since. */
+  readonly isOpen?: boolean
 }
 
 /** For whom files are read. */
@@ -35,44 +26,11 @@ export interface Reader {
   readonly notice: Stage['notice']
 }
 
-export interface When {
-  /** Something was said since. */
-  readonly isEarlier: boolean
-  /** The longest side of pictures. */
-  readonly longest: number
-}
-
-/** What a model gets of the files that came with a message. */
-export async function attachedIn(
-  files: readonly AttachedFile[],
-  reader: Reader,
-  { isEarlier, longest }: When,
-): Promise<Attached> {
-  const shown = await Promise.all(files.map((file) => shownOf(file, longest, reader)))
-  const written = shown.filter(({ text }) => text !== '')
-  const isLong = ({ text }: LongFile) => isEarlier && text.length > LONGEST_REPEATED
-  const pictures = shown.filter(({ text }) => text === '')
-  return {
-    files: files.map(({ name }) => name),
-    texts: [
-      ...written.filter((file) => !isLong(file)).map(({ text }) => text),
-      // By these it can show them in what it makes.
-      ...(pictures.length > 0
-        ? [`[Pictures: ${pictures.map(({ name }) => name).join(', ')}]`]
-        : []),
-    ],
-    longFiles: written.filter(isLong),
-    images: shown.flatMap(({ images }) => images),
-  }
-}
-
-/** A picture has no text. */
-interface Shown extends LongFile {
-  readonly images: readonly Image[]
-}
-
-/** What a file is called says where to look first. It can still be something else. */
-async function shownOf(file: AttachedFile, longest: number, reader: Reader): Promise<Shown> {
+/**
+ * What a file is called says where to look first. It can still be something else.
+ * @param longest the longest side of pictures
+ */
+export async function shownOf(file: AttachedFile, longest: number, reader: Reader): Promise<Shown> {
   const { name, path } = file
   const { locale, notice } = reader
   const asPicture = () => picturesOf(file, longest, reader)

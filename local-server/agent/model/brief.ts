@@ -1,10 +1,9 @@
 import { LONGEST_SIDE } from '../../reading/documents'
 import type { Tool } from '../tools/tool'
-import { LONGEST_EARLIER_SIDE } from './attached'
-import type { Attached, When } from './attached'
+import type { Shown } from './attached'
 import type { MadeFile } from './made-files'
 import type { Heard } from '../../models/answer'
-import type { ModelCall, ModelMessage, ModelResult, ModelTool } from '../../models/model'
+import type { Image, ModelCall, ModelMessage, ModelResult, ModelTool } from '../../models/model'
 import { withoutView } from '../../models/pictures'
 import { lengthOfMessages, withoutMiddle } from '../../models/room'
 
@@ -33,9 +32,14 @@ export interface Brief {
 
 export type OfferedTool = ModelTool & Pick<Tool, 'server' | 'givesPictures'>
 
-export interface Said extends Omit<Attached, 'texts'> {
+export interface Said {
   readonly role: 'user' | 'assistant'
   readonly text: string
+  readonly images: readonly Image[]
+  /** The names of those that came with it. */
+  readonly files: readonly string[]
+  /** Those that a model with tools looks up when it needs them, since something was said after that. */
+  readonly longFiles: readonly Shown[]
 }
 
 /** An answer with the results of its tools, and what the person added then. */
@@ -56,34 +60,53 @@ export interface Entry<File> {
   readonly attachments: readonly File[]
 }
 
-/** @param show tells what the model gets of the files that came with a message */
+/** Of a picture that was sent with an earlier message. */
+const LONGEST_EARLIER_SIDE = 768
+/** A file of an earlier message that is longer is sent once, and looked up after that. */
+const LONGEST_REPEATED = 4000
+
+/** @param show tells what the model gets of a file, with pictures up to a length of their side */
 export function readSaid<File>(
   entries: readonly Entry<File>[],
-  show: (files: readonly File[], when: When) => Promise<Attached>,
+  show: (file: File, longest: number) => Promise<Shown>,
 ): Promise<readonly Said[]> {
   // What comes next is mostly about these, and no tool shows a picture again.
   const latestFiles = entries.findLastIndex(({ attachments }) => attachments.length > 0)
   return Promise.all(
     entries.map(async ({ role, content, attachments }, at) => {
-      const isEarlier = at < entries.length - 1
       const longest = at === latestFiles ? LONGEST_SIDE : LONGEST_EARLIER_SIDE
-      const { texts, ...others } = await show(attachments, { isEarlier, longest })
-      const text = [content, ...texts].filter((part) => part !== '').join('\n\n')
-      return { role, text, ...others }
+      const shown = await Promise.all(attachments.map((file) => show(file, longest)))
+      const isEarlier = at < entries.length - 1
+      const longFiles = shown.filter(
+        ({ text, isOpen }) => isEarlier && (isOpen === true || text.length > LONGEST_REPEATED),
+      )
+      const texts = shown.filter((file) => !longFiles.includes(file)).map(({ text }) => text)
+      const pictures = shown.filter(({ text }) => text === '').map(({ name }) => name)
+      // By these it can show them in what it makes.
+      const names = pictures.length > 0 ? `[Pictures: ${pictures.join(', ')}]` : ''
+      return {
+        role,
+        text: [content, ...texts, names].filter((part) => part !== '').join('\n\n'),
+        images: shown.flatMap(({ images }) => images),
+        files: shown.map(({ name }) => name),
+        longFiles,
+      }
     }),
   )
 }
 
-export const messagesOf = ({ said, rounds, tools }: Brief): readonly ModelMessage[] => [
-  ...inTurns(said.map((one) => withLongFiles(one, tools.length > 0))),
-  ...rounds.flatMap(({ messages }) => messages),
-]
+/** By these tools, a model looks up what it was given. */
+const READING = ['read_file', 'read']
 
-function withLongFiles(said: Said, canRead: boolean): Said {
-  const parts = said.longFiles.map(({ name, text }) =>
-    canRead ? `[The file ${name} was attached here. It is long: read_file shows it.]` : text,
-  )
-  return parts.length === 0 ? said : { ...said, text: [said.text, ...parts].join('\n\n') }
+export function messagesOf({ said, rounds, tools }: Brief): readonly ModelMessage[] {
+  const reading = tools.find(({ name }) => READING.includes(name))?.name
+  const withLongFiles = (one: Said): Said => {
+    const parts = one.longFiles.map(({ name, text }) =>
+      reading ? `[${name} was attached here: ${reading} shows it.]` : text,
+    )
+    return { ...one, text: [one.text, ...parts].join('\n\n') }
+  }
+  return [...inTurns(said.map(withLongFiles)), ...rounds.flatMap(({ messages }) => messages)]
 }
 
 /** A question that failed or was stopped has no answer, and many models refuse two in a row. */
@@ -95,15 +118,10 @@ function inTurns(said: readonly Said[]): readonly ModelMessage[] {
       turns.push(next)
       continue
     }
+    const text = `${last.text}\n\n${next.text}`
+    const images = [...last.images, ...next.images]
     // Who tries again says the same once more.
-    const isRepeated = last.text === next.text
-    turns[turns.length - 1] = isRepeated
-      ? next
-      : {
-          ...next,
-          text: `${last.text}\n\n${next.text}`,
-          images: [...last.images, ...next.images],
-        }
+    turns[turns.length - 1] = last.text === next.text ? next : { ...next, text, images }
   }
   return turns.map(({ role, text, images }) =>
     role === 'assistant' ? { role, text } : { role, text, images },

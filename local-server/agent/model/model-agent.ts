@@ -1,7 +1,7 @@
 import { setTimeout as wait } from 'node:timers/promises'
 import { asRecord, type JsonRecord, parseJson } from '../../../shared/json'
 import { HELD, isHeld } from '../../../node/fs-retry'
-import type { Agent, Outcome, Stage, Task, ToolCall, ToolRun } from '../agent'
+import type { Agent, Outcome, Stage, Task, ToolCall } from '../agent'
 import { done, failed } from '../agent'
 import { noticeIn } from '../texts/texts'
 import { refused } from '../tools/tool'
@@ -10,7 +10,7 @@ import { toolsFor } from '../tools/toolkits'
 import { openWholeFiles } from '../tools/whole-files'
 import { askPatiently } from './ask'
 import type { Asker } from './ask'
-import { attachedIn } from './attached'
+import { shownOf } from './attached'
 import { openBrief, readSaid, withRound } from './brief'
 import type { Brief } from './brief'
 import { whoIs } from '../../models/connections'
@@ -18,11 +18,11 @@ import type { Connection } from '../../models/connections'
 import { hear, waitFor } from './hear'
 import type { HeardInChat } from './hear'
 import { readMadeFiles } from './made-files'
+import { runCalls } from './run-calls'
 import { systemFor } from './system'
 import type { ModelCall, ModelResult } from '../../models/model'
 import { ProviderError, tokensOf } from '../../models/model'
 import { watchCircles } from '../../models/repeats'
-import type { Progress } from '../../models/repeats'
 
 /** How far one task may go. */
 export interface Limits {
@@ -59,8 +59,12 @@ export const modelAgent =
     try {
       for (let round = 0; round < setting.rounds; round += 1) {
         const heard = await ask(brief)
-        const results = await runCalls(heard, tools, stage, progress)
-        if (heard.isLost || results.includes('stuck')) return lost
+        const results = await runCalls(
+          heard,
+          (call) => runCall(call, heard, tools, stage),
+          ({ name, args }, { text }) => progress(JSON.stringify([name, args, text])),
+        )
+        if (!results) return lost
         spent += tokensOf(heard.usage)
         const goesOn = canGoOn(heard) && continued < setting.continuations
         if (heard.cutOff && !goesOn) {
@@ -71,14 +75,10 @@ export const modelAgent =
         // A call that was cut off has an answer of its own.
         const isText = goesOn && heard.calls.length === 0
         const added = [...(isText ? [GO_ON] : []), ...stage.takeAddons()]
-        brief = withRound(
-          heard.brief,
-          heard,
-          results.filter((one) => one !== 'stuck'),
-          added.map((text) => ({ text, images: [] })),
-        )
+        const more = added.map((text) => ({ text, images: [] }))
+        brief = withRound(heard.brief, heard, results, more)
         // A file is an answer, too. A step that failed is none.
-        const hasDone = results.some((one) => one !== 'stuck' && one.ok)
+        const hasDone = results.some(({ ok }) => ok)
         if (hasDone && brief.files.length > 0)
           brief = { ...brief, files: await readMadeFiles(task) }
         isEmpty &&= !hasDone && stage.written().trim() === ''
@@ -103,8 +103,8 @@ function saidIn({ history, input, attachments, locale }: Task, { notice }: Stage
   // Models expect the person to speak first, and the history can begin in the middle.
   const first = history.findIndex(({ role }) => role === 'user')
   const earlier = first === -1 ? [] : history.slice(first)
-  return readSaid([...earlier, { role: 'user', content: input, attachments }], (files, when) =>
-    attachedIn(files, { locale, notice }, when),
+  return readSaid([...earlier, { role: 'user', content: input, attachments }], (file, longest) =>
+    shownOf(file, longest, { locale, notice }),
   )
 }
 
@@ -148,34 +148,6 @@ function askerFor(
   }
 }
 
-/** One after the other: a model can ask for a file and for a change of it at once. */
-async function runCalls(
-  { calls, runs, cutOff, isLost }: HeardInChat,
-  tools: readonly Tool[],
-  stage: Stage,
-  progress: (step: string) => Progress,
-): Promise<readonly (ModelResult | 'stuck')[]> {
-  const results: (ModelResult | 'stuck')[] = []
-  for (const call of isLost ? [] : calls) {
-    const tool = tools.find(({ name }) => name === call.name)
-    const step = runs.get(call.id) ?? stage.startTool(announced(call, tool))
-    const isCut = cutOff !== null && call === calls.at(-1)
-    const result = await runCall(call, isCut && call.begun ? cutTool(tool, call.begun) : tool, step)
-    stage.signal.throwIfAborted()
-    const seen = progress(JSON.stringify([call.name, call.args, result.text]))
-    const isRepeated = seen === 'repeated'
-    results.push(
-      seen === 'stuck'
-        ? seen
-        : isRepeated
-          ? { ...result, text: `${result.text}\n${DONE_BEFORE}` }
-          : result,
-    )
-    if (seen === 'stuck') break
-  }
-  return results
-}
-
 const MOST_SHOWN = 2000
 
 /** People see what other servers are sent, since those may say no more than "Done". */
@@ -201,24 +173,29 @@ const CUT_CALL = refused(
 const cutTool = (tool: Tool | undefined, begun: JsonRecord): Tool | undefined =>
   tool && { ...tool, run: () => Promise.resolve(tool.keepBegun?.(begun) ?? CUT_CALL) }
 
-const DONE_BEFORE =
-  'You did exactly this before, and it came to the same. Go on, or say that you are done.'
-
 async function runCall(
-  { id, args }: ModelCall,
-  tool: Tool | undefined,
-  step: ToolRun,
+  call: ModelCall,
+  { calls, runs, cutOff }: HeardInChat,
+  tools: readonly Tool[],
+  stage: Stage,
 ): Promise<ModelResult> {
-  const missing: ToolAnswer = { text: 'There is no such tool.', ok: false }
-  const answer: ToolAnswer = tool
-    ? await tool.run(args, step).catch((error: unknown) => {
-        console.error(`The tool ${tool.name} failed:`, error)
-        const reason = isHeld(error) ? ` ${HELD}` : ''
-        const text = `This failed on the person’s machine, and nothing was done.${reason}`
-        return { text, ok: false }
-      })
-    : missing
-  const { text: told, ok, shown = told, images } = answer
+  const tool = tools.find(({ name }) => name === call.name)
+  const step = runs.get(call.id) ?? stage.startTool(announced(call, tool))
+  const isCut = cutOff !== null && call === calls.at(-1)
+  const used = isCut && call.begun ? cutTool(tool, call.begun) : tool
+  const answer = (await used?.run(call.args, step).catch(failureIn(used))) ?? NO_TOOL
+  const { text, ok, shown = text, images } = answer
   step.end(shown, ok)
-  return { id, text: told, ok, ...(images && { images }) }
+  stage.signal.throwIfAborted()
+  return { id: call.id, text, ok, ...(images && { images }) }
 }
+
+const NO_TOOL = refused('There is no such tool.')
+
+const failureIn =
+  ({ name }: Tool) =>
+  (error: unknown): ToolAnswer => {
+    console.error(`The tool ${name} failed:`, error)
+    const reason = isHeld(error) ? ` ${HELD}` : ''
+    return refused(`This failed on the person’s machine, and nothing was done.${reason}`)
+  }

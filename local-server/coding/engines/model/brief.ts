@@ -8,7 +8,7 @@ import { readWords } from '../../../reading/peoples-files'
 import type { CodingEvent, Session } from '../../../workbench/records'
 import { shortened } from '../../../workbench/tools/command'
 import { ownCommands } from '../../../workbench/tools/own-commands'
-import type { Message } from '../../../workbench/turn'
+import type { Message, Turn } from '../../../workbench/turn'
 import { filesOf } from './given-files'
 
 const TASK = `You change the code of a project for a person. Use one tool at a time.
@@ -86,7 +86,8 @@ const saidByAgent = (content: string): Entry<JsonRecord> => ({
 })
 
 /** What was said before the message that is to be answered now, without the steps between. */
-export function historyOf(events: readonly CodingEvent[]): readonly Entry<JsonRecord>[] {
+export function historyOf(turn: Turn): readonly Entry<JsonRecord>[] {
+  const events = turn.earlier()
   const now = events.findLast(isSaid)
   const said: Entry<JsonRecord>[] = []
   for (const event of events) {

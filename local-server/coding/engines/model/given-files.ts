@@ -5,8 +5,8 @@ import { asText, type JsonRecord, recordsOf } from '../../../../shared/json'
 import { isRtf } from '../../../../shared/rtf'
 import { isFolder, readForeign } from '../../../../node/files'
 import { typeOfFile } from '../../../../node/http/send-file'
-import { attachedIn, fenced, LONGEST_REPEATED } from '../../../agent/model/attached'
-import type { Attached, Reader, When } from '../../../agent/model/attached'
+import { fenced, shownOf as readShown } from '../../../agent/model/attached'
+import type { Reader, Shown } from '../../../agent/model/attached'
 import { wholeText } from '../../../reading/document-text'
 import { isDocument } from '../../../reading/documents'
 import { readWords } from '../../../reading/peoples-files'
@@ -18,60 +18,33 @@ import type { Done } from '../../../workbench/tools/done'
 import { numbered } from '../../../workbench/tools/edit-text'
 import { show } from '../../../workbench/tools/look'
 import type { Turn } from '../../../workbench/turn'
-import type { TOOLS } from './tools'
 
 /** Of a lock file, the model needs little. It can look up the rest. */
 const LONGEST_TEXT = 20_000
 const LONGEST_DOCUMENT = 100_000
 
-type Given = Pick<Attached, 'texts' | 'images'>
-
-/** What a model is shown of the files that the person attached to a message, or pointed at in it. */
-export async function shownFiles(
-  session: Session,
-  references: readonly JsonRecord[],
-  reader: Reader,
-  when: When,
-): Promise<Attached> {
-  const shown = await Promise.all(
-    references.map((reference) => shownOf(session, reference, reader, when)),
-  )
-  return {
-    files: references.map((one) => basename(placeOf(session, one).path)),
-    longFiles: [],
-    texts: shown.flatMap(({ texts }) => texts),
-    images: shown.flatMap(({ images }) => images),
-  }
-}
-
-async function shownOf(
+/** What a model is shown of a file that the person attached to a message, or pointed at in it. */
+export async function shownOf(
   session: Session,
   reference: JsonRecord,
-  reader: Reader,
-  when: When,
-): Promise<Given> {
+  longest: number,
+  { locale, notice }: Reader,
+): Promise<Shown> {
   const { path, isOfTask } = placeOf(session, reference)
   // Another file of the task can have the same name.
-  const name = isOfTask ? asText(reference.name) : path
-  const only = (text: string): Given => ({ texts: [text], images: [] })
+  const name = isOfTask ? asText(reference.relative_path) : path
+  const only = (text: string) => ({ name, text, images: [] })
   if (await isFolder(path)) return only(`[${name} is a folder.]`)
-  const text = await plainTextOf(path, reader.locale)
+  const text = await plainTextOf(path, locale)
   if (text === null) {
-    const file = { name, path, mime: typeOfFile(path) }
-    const { texts, longFiles, images } = await attachedIn([file], reader, when)
-    const words = texts.map((one) => shortened(one, LONGEST_DOCUMENT))
-    return { texts: [...words, ...longFiles.map(() => toLookUp(name))], images }
+    const reader: Reader = { locale, notice: (about) => notice(about, [basename(path)]) }
+    const shown = await readShown({ name, path, mime: typeOfFile(path) }, longest, reader)
+    return { ...shown, text: shortened(shown.text, LONGEST_DOCUMENT) }
   }
-  // The agent may have changed it since.
-  if (when.isEarlier && (isOfTask || text.length > LONGEST_REPEATED)) return only(toLookUp(name))
-  return only(
-    isOfTask
-      ? `${name}:\n${shortened(linesOf(text, reference), LONGEST_TEXT)}`
-      : `The file ${name}:\n${fenced(shortened(text, LONGEST_TEXT))}`,
-  )
+  if (!isOfTask) return only(`The file ${name}:\n${fenced(shortened(text, LONGEST_TEXT))}`)
+  const lines = shortened(linesOf(text, reference), LONGEST_TEXT)
+  return { ...only(`${asText(reference.name)}:\n${lines}`), isOpen: true }
 }
-
-const toLookUp = (name: string) => `[${name} was attached here: read shows it.]`
 
 function linesOf(text: string, { line_start: first, line_end: last }: JsonRecord) {
   const lines = text.split('\n')
@@ -99,25 +72,12 @@ async function plainTextOf(path: string, locale: SupportedLocale): Promise<strin
 
 export const filesOf = ({ data }: CodingEvent) => recordsOf(data.attachments)
 
-/** Lets a model read on in what the person gave it: that lies elsewhere, or is no text that tools can show. */
-export const withGivenFiles = (tools: typeof TOOLS, locale: SupportedLocale): typeof TOOLS =>
-  tools.map((tool) =>
-    tool.name === 'read'
-      ? {
-          ...tool,
-          async use(bench, args, turn) {
-            const done = await tool.use(bench, args, turn)
-            return done.ok ? done : ((await readGiven(turn, args, locale)) ?? done)
-          },
-        }
-      : tool,
-  )
-
 const PART = 16_000
 /** People write a paragraph as one line, and programs a whole file. */
 const PIECES = /[^]{1,1000}/g
 
-async function readGiven(
+/** Reads on in what the person gave to the agent: that lies elsewhere, or is no text that tools can show. */
+export async function readGiven(
   turn: Turn,
   { path: asked, from }: JsonRecord,
   locale: SupportedLocale,
@@ -129,8 +89,9 @@ async function readGiven(
     .map((reference) => placeOf(session, reference).path)
     .findLast((path) => path === resolve(session.workspace_path, named) || basename(path) === named)
   if (place === undefined) return null
-  const text = (await plainTextOf(place, locale)) ?? (await documentTextOf(place, locale))
-  if (text === null) return null
+  const reading = await readAttached(place, locale)
+  if (reading.kind !== 'text') return null
+  const text = (await plainTextOf(place, locale)) ?? wholeText(reading)
   const lines = text.split('\n').flatMap((line) => line.match(PIECES) ?? [''])
   const start = Math.max(1, Math.trunc(Number(from)) || 1) - 1
   let end = start
@@ -141,9 +102,4 @@ async function readGiven(
   const told = lines.slice(start, end).join('\n') + more
   show(turn, `read ${named}`, { type: 'read', name: basename(place), path: named }, told)
   return yes(told)
-}
-
-async function documentTextOf(path: string, locale: SupportedLocale): Promise<string | null> {
-  const reading = await readAttached(path, locale)
-  return reading.kind === 'text' ? wholeText(reading) : null
 }

@@ -19,7 +19,7 @@ export function openProgress(
   let checkedAt = Date.now()
   let hasAsked = false
   return {
-    note({ name, args }: ModelCall, { ok, text: told }: Done): Progress {
+    note: ({ name, args }: ModelCall, { ok, text: told }: Done): Progress => {
       // Times and counts differ from run to run.
       const step = JSON.stringify([name, args, told.replaceAll(/\d+(\.\d+)?/g, '0')])
       const seen = steps(step)
