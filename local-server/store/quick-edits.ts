@@ -9,6 +9,8 @@ export interface QuickEdit extends Item {
   /** The versions before and after it. */
   readonly previousRevisionId: string | null
   readonly revisionId: string
+  /** All versions that it made. Older ones know only the last. */
+  readonly made?: readonly string[]
   /** The chat that shows it, and its message there. */
   readonly conversationId: string | null
   readonly messageId: string | null

@@ -7,6 +7,8 @@ export interface Repair extends Item {
   readonly baseRevisionId: string
   /** The version with the change. Empty until there is one. */
   readonly revisionId: string
+  /** All versions that the agent made for it. Older ones know only the last. */
+  readonly made?: readonly string[]
   readonly commentThreadId: string | null
   /** Where the agent is asked for it. */
   readonly conversationId: string

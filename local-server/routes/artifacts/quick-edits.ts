@@ -52,6 +52,7 @@ export const quickEditRoutes = (stores: Stores, turns: Turns) => {
         at: new Date().toISOString(),
         previousRevisionId: before?.id ?? null,
         revisionId: after.id,
+        made,
         conversationId: textOrNull(body.conversationId),
         messageId: randomUUID(),
         undone: false,
@@ -124,7 +125,8 @@ export const quickEditRoutes = (stores: Stores, turns: Turns) => {
         const before = artifact.revisions.find(({ id }) => id === edit?.previousRevisionId)
         if (!edit || !before) return notFound('This change')
         if (edit.undone) return conflict({ reason: 'already_undone' })
-        const change = await asItWas(stores, artifact, before, `Undone: ${edit.summary}`)
+        const restored = await asItWas(stores, artifact, before, edit.made)
+        const change = { ...restored, summary: `Undone: ${edit.summary}` }
         const isSaved = await artifacts.save(artifact, change, edit.revisionId)
         if (!isSaved) return conflict({ reason: 'files_changed', paths: [before.path] })
         await tellChat(stores, turns, artifact, await quickEdits.put({ ...edit, undone: true }))

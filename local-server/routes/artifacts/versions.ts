@@ -1,4 +1,5 @@
 import type { SupportedLocale } from '../../../shared/i18n/locales'
+import { withoutChanges } from '../../agent/versions-made'
 import { readWords } from '../../reading/peoples-files'
 import type { Artifact, ArtifactChange, Revision } from '../../store/artifacts'
 import type { Stores } from '../../stores'
@@ -16,16 +17,19 @@ export const textOf = async (
 ): Promise<string | null> =>
   isBinary(revision.path) ? null : readWords(artifacts.fileOfRevision(artifact, revision), locale)
 
-/** What is saved to put a version back. */
+/**
+ * What is saved to put a version back.
+ * @param made the agent's versions that are taken back with it
+ */
 export const asItWas = async (
   { artifacts }: Stores,
   artifact: Artifact,
   revision: Revision,
-  summary = `Restored version ${revision.number}`,
+  made: readonly string[] = [],
 ): Promise<ArtifactChange> => ({
   path: revision.path,
-  content: await artifacts.readRevision(artifact, revision),
-  summary,
+  content: await withoutChanges(artifacts, artifact, revision, made),
+  summary: `Restored version ${revision.number}`,
 })
 
 /** A version with its content. What is no text can be fetched as a file. */
