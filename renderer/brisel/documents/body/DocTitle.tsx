@@ -57,8 +57,11 @@ export function DocTitle(props: DocTitleProps) {
         }}
       />
       <p className="doc-byline">
-        <DocEditedAge at={props.updatedAt} />
-        {props.byAgent && <span> · {t('page.byAgent')}</span>}
+        <span>
+          <DocEditedAge at={props.updatedAt} />
+          {props.byAgent && ' ·'}
+        </span>
+        {props.byAgent && <span>{t('page.byAgent')}</span>}
         {onAddTab && (
           <Button variant="subtle" size="xs" onClick={onAddTab}>
             <Icon of="plus" size={14} />
