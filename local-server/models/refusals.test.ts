@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { startTestServer, textOf } from '../testing'
-import { refusalOf } from './refusals'
+import { ProviderError } from './model'
+import { excessesIn, refusalOf } from './refusals'
 import { startTestProvider } from './test-provider'
 
 const gateway = { raw: '{"error":{"message":"The context is full","type":"exceeded"}}' }
@@ -48,19 +49,29 @@ test('a server that cannot stream says all at once', async () => {
   expect(textOf(await say('Hello'))).toBe('Good morning')
 })
 
+const connection = {
+  type: 'openai',
+  label: 'OpenAI',
+  protocol: 'chat-completions',
+  baseUrl: '',
+  key: '',
+} as const
+
+test.each([
+  ['The prompt exceeds the context window', ['room']],
+  ['context deadline exceeded', []],
+  ['small-vision is at capacity', []],
+])('"%s" is about %j', (message, excesses) => {
+  const refusal = new ProviderError(connection, 'provider_error', message)
+  expect(excessesIn(refusal, 'acme/small-vision:7b').excesses).toEqual(excesses)
+})
+
 test.each([
   ['Please try again in 1m2.5s. Visit the console', 63],
   ['Please retry in 41.2s.', 42],
   ['Please try again in 860ms.', 1],
   ['Too many requests', undefined],
 ])('"%s" tells how long to wait', async (message, seconds) => {
-  const connection = {
-    type: 'openai',
-    label: 'OpenAI',
-    protocol: 'chat-completions',
-    baseUrl: '',
-    key: '',
-  } as const
   const refusal = new Response(JSON.stringify({ error: { message } }), { status: 429 })
   expect((await refusalOf(connection, refusal)).more.retry_after).toBe(seconds)
 })

@@ -147,10 +147,10 @@ const ABOUT_SOME_PICTURES: Kinds = [
   ],
 ]
 const ABOUT_ALL: Kinds = [
-  // It is counted in tokens, in bytes, and by the minute.
+  // It is counted in tokens, in bytes, and by the minute. Some servers call the time for an answer a context.
   [
     'room',
-    /context(?!=)|too[ _]?(long|large|many tokens)|token count|exceeds the maximum|HTTP 413/i,
+    /context(?!=| cancell?ed| deadline)|too[ _]?(long|large|many tokens)|token count|exceeds the maximum|HTTP 413/i,
   ],
   ['tools', /\btools?\b|function calling is not/i],
 ]
