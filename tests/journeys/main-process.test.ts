@@ -335,3 +335,12 @@ test('the launcher checks a single page and tells what it complained of', async 
   expect(messages).toContain('Uncaught ReferenceError: undefinedFunction is not defined')
   expect(messages).toContain('sent 200')
 })
+
+test('the check of a page that stands still says so', async () => {
+  const page = join(home, 'endless.html')
+  writeFileSync(page, '<h1>Hi</h1><script>setTimeout(() => { for (;;); }, 300)</script>')
+  const { stdout } = await promisify(execFile)(process.execPath, [launcher], {
+    env: { ...process.env, VEKKO_HTML_LINT_TARGET: page },
+  })
+  expect(stdout).toContain('one of its scripts never comes to its end')
+})
