@@ -15,7 +15,7 @@ const PAGE = `<!doctype html><meta charset=utf-8><title>Mill</title><img src="/n
   <input type=date aria-label=Delivery>
   <iframe title=PayPal srcdoc="<button onclick=&quot;top.document.title = 'Paid'&quot;>Pay 100</button>"></iframe>
   <table>${Array.from({ length: ROWS }, (_, index) => row(index + 1)).join('')}</table>
-  <button onclick="document.title = 'Mill, in sacks'">By the sack</button>`
+  <button onclick="document.title = 'Mill, in sacks'">View sacks</button>`
 
 async function startSite(): Promise<string> {
   // Its picture never comes.
@@ -45,7 +45,7 @@ test('an agent presses, fills and reads what it means to', async () => {
       calls('act_on_page', { action: 'type', element: find('Delivery'), text: '2027-03-01' }),
     (find) => calls('act_on_page', { action: 'click', element: find('PayPal') }),
     // It lies further away than anybody turns the wheel.
-    (find) => calls('act_on_page', { action: 'click', element: find('By the sack') }),
+    (find) => calls('act_on_page', { action: 'click', element: find('View sacks') }),
   ]
   let page = ''
   const { url: model, seen } = await startTestProvider((body) => {
