@@ -54,6 +54,8 @@ export function readChartTheme(element: HTMLElement | null = document.body): Cha
     )
   const probe = document.createElement('span')
   probe.hidden = true
+  // Where the system sets the colours, charts keep the page's own.
+  probe.style.forcedColorAdjust = 'none'
   element.append(probe)
   try {
     const style = getComputedStyle(probe)
