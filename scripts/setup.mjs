@@ -1,6 +1,6 @@
 // What both commands need before they can begin: the packages and a browser. Plain Node, no packages.
 import { spawnSync } from 'node:child_process'
-import { existsSync, rmSync, statfsSync, statSync } from 'node:fs'
+import { existsSync, readFileSync, rmSync, statfsSync, statSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { distribution, findBrowser } from '../shell/browser/find-browser.mjs'
@@ -31,14 +31,31 @@ function isDiskFull() {
   return bavail * bsize < ROOM_BYTES
 }
 
+/** Where the lock file is newer, it may still name the same. Packages for other systems are never there. */
+function areInstalled() {
+  if (!existsSync(installed)) return false
+  const lock = join(root, 'package-lock.json')
+  if (statSync(installed).mtimeMs >= statSync(lock).mtimeMs) return true
+  const [there, { '': _own, ...wanted }] = [installed, lock].map(packagesIn)
+  return Object.entries(wanted).every(([path, { version, optional, devOptional }]) =>
+    there[path] ? there[path].version === version : Boolean(optional || devOptional),
+  )
+}
+
+function packagesIn(file) {
+  try {
+    return JSON.parse(readFileSync(file, 'utf8')).packages
+  } catch {
+    return {}
+  }
+}
+
 /**
  * Installs the packages of the lock file unless they stand there already. That begins by removing those that are
  * there, so it is done only where it has to be.
  */
 export function ensurePackages({ toBuild = true } = {}) {
-  const wanted = join(root, 'package-lock.json')
-  const isThere = existsSync(installed) && statSync(installed).mtimeMs >= statSync(wanted).mtimeMs
-  if (isThere && (!toBuild || canBuild())) return
+  if (areInstalled() && (!toBuild || canBuild())) return
   console.log('Installing packages. This needs the network…')
   const quiet = ['--no-audit', '--no-fund', '--loglevel=error']
   // On a full disk it may cut files off and not notice.
