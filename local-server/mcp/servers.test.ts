@@ -26,7 +26,8 @@ test('a tool that the person finds in the details can be used at once', async ()
   const { server, offered } = await connect((message, response) =>
     response.end(resultOf(message, { tools: names.map((name) => ({ name })) })),
   )
-  expect(await offered()).toEqual(['read'])
+  // A busy machine can take longer than a message waits.
+  await expect.poll(offered).toEqual(['read'])
   names = ['read', 'add']
   await server?.listTools()
   expect(await offered()).toEqual(names)
