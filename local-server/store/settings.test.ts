@@ -16,6 +16,11 @@ test('no provider’s key is listed in clear text, or outlives a sign-out', asyn
     await settings.signOut()
     expect(keys.map(settings.value).join('')).toBe('')
     expect(keys.map(openSettings(root).value).join('')).toBe('')
+    expect(settings.isSignedOut()).toBe(true)
+    await settings.write({ theme: 'dark' })
+    expect(settings.isSignedOut()).toBe(true)
+    await settings.write({ [String(keys[0])]: 'a new key' })
+    expect(settings.isSignedOut()).toBe(false)
   } finally {
     rmSync(root, { recursive: true })
   }

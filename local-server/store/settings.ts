@@ -175,6 +175,8 @@ export function openSettings(
       for (const [key, value] of sorted()) next.set(key, value)
     }
     for (const [key, value] of Object.entries(values)) next.set(key, withoutKeys(value))
+    // Whoever sets up a model is back. Without one, they would wait for it in vain.
+    if (ACCESS.some((key) => values[key])) next.set(SIGNED_OUT, undefined)
     await change(next)
     await forgetUnused(Object.keys(values))
   }
