@@ -190,6 +190,21 @@ describe('in the text', () => {
     await expectSaved('paragraph One', 'bullet two', 'bullet three', 'table ', 'paragraph !End')
   })
 
+  test('Tab leads whoever comes from beside the page through its last block, too', async () => {
+    await open('One\n\n```\nlet rye\n```')
+    await evaluate(`{
+      const beside = document.body.appendChild(document.createElement('button'))
+      beside.focus()
+    }`)
+    await keys(...Array.from({ length: 9 }, () => 'Shift+Tab'))
+    await expect.poll(focusedName).not.toBe('Code')
+    expect(await evaluate('server.doc.tabs[0].blocks.at(-1).code')).toBe('let rye')
+    // Who presses it means to write there.
+    await locator('.doc-code textarea').click()
+    await keys('Tab')
+    await expect.poll(() => evaluate('server.doc.tabs[0].blocks.at(-1).code')).toContain('  ')
+  })
+
   test('Tab leads to the next block, and back by the handles of this one', async () => {
     await open('# One\n\nTwo')
     await click('One', 1)
