@@ -4,7 +4,7 @@ import type { Shown } from './attached'
 import type { MadeFile } from './made-files'
 import type { Heard } from '../../models/answer'
 import type { Image, ModelCall, ModelMessage, ModelResult, ModelTool } from '../../models/model'
-import { withoutView } from '../../models/pictures'
+import { withoutPictures } from '../../models/pictures'
 import { lengthOfMessages, withoutMiddle } from '../../models/room'
 
 /** What a model is told before it answers, in the parts that can be left out. */
@@ -168,7 +168,7 @@ export function withRound(
   results: readonly ModelResult[],
   added: readonly Added[],
 ): Brief {
-  const seen = brief.isBlind ? results.map(withoutView) : results
+  const seen = brief.isBlind ? results.map(withoutPictures) : results
   const text = added.map((one) => one.text).join('\n\n')
   const images = added.flatMap((one) => one.images)
   const messages: readonly ModelMessage[] = [

@@ -1,10 +1,5 @@
 import type { ModelMessage } from '../../models/model'
-import {
-  hasPictures,
-  withNewestPictures,
-  withoutPictures,
-  withoutView,
-} from '../../models/pictures'
+import { hasPictures, withoutPictures } from '../../models/pictures'
 import type { Refused } from '../../models/refusals'
 import type { Texts } from '../texts/texts'
 import { resultsIn, roundOf, withResults } from './brief'
@@ -50,23 +45,35 @@ export function makeDo(
 
 const quietly = (brief: Brief | null): Less | null => brief && { brief, notice: null }
 
-const showsPictures = (round: Round) => resultsIn(round).some(({ images }) => images)
+const showsPictures = (round: Round) => resultsIn(round).some(hasPictures)
+const withoutViews = (round: Round) => withResults(round, withoutPictures)
 
 /** It still reads what stands there. */
 const withoutLooking = (brief: Brief): Brief => ({
   ...brief,
   isBlind: true,
   tools: brief.tools.filter(({ givesPictures }) => !givesPictures),
-  rounds: brief.rounds.map((round) => withResults(round, withoutView)),
+  rounds: brief.rounds.map(withoutViews),
 })
 
+/** Some providers take no more than five. */
 function withoutOlderPictures(brief: Brief): Brief | null {
-  const said = withNewestPictures(brief.said)
+  const said = withoutOlder(brief.said, hasPictures, withoutPictures)
   if (said) return { ...brief, said }
-  const newest = brief.rounds.findLast(showsPictures)
-  const isOlder = (round: Round) => round !== newest && showsPictures(round)
-  const less = (round: Round) => (isOlder(round) ? withResults(round, withoutView) : round)
-  return brief.rounds.some(isOlder) ? { ...brief, rounds: brief.rounds.map(less) } : null
+  const rounds = withoutOlder(brief.rounds, showsPictures, withoutViews)
+  return rounds && { ...brief, rounds }
+}
+
+/** Null where there is only one. */
+function withoutOlder<One>(
+  all: readonly One[],
+  isMeant: (one: One) => boolean,
+  without: (one: One) => One,
+): readonly One[] | null {
+  const newest = all.findLastIndex(isMeant)
+  return all.findIndex(isMeant) < newest
+    ? all.map((one, at) => (at < newest ? without(one) : one))
+    : null
 }
 
 /** By the person, also while the model was at work. */
