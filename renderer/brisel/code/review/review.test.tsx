@@ -25,9 +25,16 @@ const server = vi.hoisted(() => ({
   reviewFile: vi.fn<(id: string, review: object) => Promise<unknown>>(async () => []),
 }))
 vi.mock('../../api/coding/client', () => ({ codingApi: server }))
-vi.mock('./use-can-change', () => ({ useCanChange: () => true }))
+const task = vi.hoisted(() => ({ isOccupied: false }))
+vi.mock('./use-can-change', () => ({
+  useCanChange: () => !task.isOccupied,
+  useIsOccupied: () => task.isOccupied,
+}))
 
-beforeEach(clearComposerDrafts)
+beforeEach(() => {
+  clearComposerDrafts()
+  task.isOccupied = false
+})
 afterEach(() => {
   cleanup()
   vi.clearAllMocks()
@@ -79,6 +86,27 @@ test('a note names its file and lines to the agent, and stays where it is not se
   expect(field.value.trim()).toBe('Shorter')
   await userEvent.click(screen.getByRole('button', { name: 'Send to Codex' }))
   await waitFor(() => expect(screen.queryByRole('textbox')).toBeNull())
+})
+
+test('a note that is sent while something else is being done waits for that, unless it is changed', async () => {
+  const file = readDiffFile({ path: 'src/pay.ts', unstaged: true })
+  const onNote = vi.fn<(note: string) => Promise<unknown>>(async () => null)
+  const review = { taskId: 'one', file, selectionLabel: '', editsOriginal: false, onNote }
+  const { rerender } = render(<FileReview {...review} />)
+  const occupy = (isOccupied: boolean) => {
+    task.isOccupied = isOccupied
+    rerender(<FileReview {...review} />)
+  }
+  await userEvent.click(screen.getByRole('button', { name: 'Ask Codex' }))
+  occupy(true)
+  await userEvent.keyboard('Short{Control>}{Enter}{/Control}er')
+  occupy(false)
+  expect(onNote).not.toHaveBeenCalled()
+  occupy(true)
+  await userEvent.keyboard('{Control>}{Enter}{/Control}')
+  expect(onNote).not.toHaveBeenCalled()
+  occupy(false)
+  await waitFor(() => expect(onNote).toHaveBeenCalledExactlyOnceWith('Shorter'))
 })
 
 test('nothing is discarded before the person has confirmed it', async () => {

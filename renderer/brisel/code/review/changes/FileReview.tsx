@@ -1,4 +1,4 @@
-import { useRef, useState, type KeyboardEvent } from 'react'
+import { useEffect, useEffectEvent, useRef, useState, type KeyboardEvent } from 'react'
 import { useTexts } from '../../../../lib/i18n'
 import { useAct } from '../../../../lib/use-act'
 import { Button, cx, Icon, IconButton, isComposing, Kbd, Textarea } from '../../../../ui'
@@ -7,7 +7,7 @@ import { ConfirmRequest } from '../ConfirmRequest'
 import { useKeptText } from '../kept'
 import { actOnFile, type FileAction } from '../requests'
 import { folderIdOf } from '../task-folders'
-import { useCanChange } from '../use-can-change'
+import { useCanChange, useIsOccupied } from '../use-can-change'
 import './changes.css'
 
 interface FileReviewProps {
@@ -17,6 +17,31 @@ interface FileReviewProps {
   readonly selectionLabel: string
   readonly editsOriginal: boolean
   readonly onNote: (note: string) => Promise<unknown>
+}
+
+/**
+ * A note that is sent while something is being done to the task waits for the end of that. Whoever has changed
+ * it by then has thought better of it.
+ */
+function useSendWhenFree(taskId: string, note: string, send: () => void) {
+  const isOccupied = useIsOccupied(taskId)
+  const canSend = useCanChange(taskId)
+  const waiting = useRef('')
+  const sendWaiting = useEffectEvent(() => {
+    const isUnchanged = waiting.current !== '' && waiting.current === note
+    waiting.current = ''
+    if (isUnchanged && canSend) send()
+  })
+  useEffect(() => {
+    if (!isOccupied) sendWaiting()
+  }, [isOccupied])
+  return {
+    isFree: canSend || isOccupied,
+    send: () => {
+      if (isOccupied) waiting.current = note
+      else send()
+    },
+  }
 }
 
 /** What can be done with the changes of a file. */
@@ -41,6 +66,7 @@ export function FileReview(props: FileReviewProps) {
     setNote('')
     setIsWriting(false)
   }
+  const sending = useSendWhenFree(taskId, isWriting ? note : '', () => void send())
   return (
     <>
       <div className="file-tools">
@@ -87,10 +113,10 @@ export function FileReview(props: FileReviewProps) {
         <NoteBox
           path={file.path}
           note={note}
-          isLocked={isLocked}
+          isFree={sending.isFree}
           isBusy={isBusy}
           onChange={setNote}
-          onSend={() => void send()}
+          onSend={sending.send}
           onCancel={closeNote}
         />
       )}
@@ -117,16 +143,17 @@ export function FileReview(props: FileReviewProps) {
 interface NoteBoxProps {
   readonly path: string
   readonly note: string
-  readonly isLocked: boolean
+  /** The agent would take it now, or in a moment. */
+  readonly isFree: boolean
   readonly isBusy: boolean
   readonly onChange: (note: string) => void
   readonly onSend: () => void
   readonly onCancel: () => void
 }
 
-function NoteBox({ path, note, isLocked, isBusy, onChange, onSend, onCancel }: NoteBoxProps) {
+function NoteBox({ path, note, isFree, isBusy, onChange, onSend, onCancel }: NoteBoxProps) {
   const t = useTexts('code')
-  const canSend = !isLocked && note.trim() !== ''
+  const canSend = isFree && !isBusy && note.trim() !== ''
   const onKeyDown = (event: KeyboardEvent) => {
     if (isComposing(event)) return
     if (event.key === 'Escape') {
