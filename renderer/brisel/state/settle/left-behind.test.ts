@@ -40,7 +40,7 @@ async function openPage() {
     import('../store/composer'),
   ])
   leftBehind.watchUnsent()
-  return { ...drafts, ...queue, ...prompts, ...work, ...tasks, ...composer }
+  return { ...leftBehind, ...drafts, ...queue, ...prompts, ...work, ...tasks, ...composer }
 }
 
 const waiting = { attachments: [], disabledConnections: [] }
@@ -103,4 +103,14 @@ test('a composer that had not yet forgotten what it sent is empty', async () => 
   const next = await openPage()
   await vi.waitFor(() => expect(next.getComposerDraft('known')).toBe(''))
   expect(next.getComposerDraft('other')).toBe('Add a band')
+})
+
+test('what was being written in a deleted task goes on in a new one, without files that went with the task', async () => {
+  const page = await openPage()
+  const onDrive = { id: 'plan', source: 'gdrive' }
+  page.setComposerDraft('gone', 'And a cake')
+  page.returnAttachments('gone', [{ id: 'list', source: 'file' }, onDrive])
+  page.moveToNewTask('gone')
+  expect(page.getComposerDraft('new')).toBe('And a cake')
+  expect(page.composerAttachments('new')).toEqual([onDrive])
 })
