@@ -1,6 +1,6 @@
 import { trimmed } from '../../../../shared/json'
 import type { ModelCall } from '../../../models/model'
-import { watchSteps } from '../../../models/repeats'
+import { watchCircles } from '../../../models/repeats'
 import type { Progress } from '../../../models/repeats'
 import type { Done } from '../../../workbench/tools/done'
 import { tellsOfTests } from '../../../workbench/tools/test-runs'
@@ -13,7 +13,7 @@ export function openProgress(
   tests: readonly string[],
   hasWritten: (since: number) => Promise<boolean>,
 ) {
-  let steps = watchSteps(1)
+  const steps = watchCircles(1)
   let hasFailed = false
   let mayHaveWritten = false
   let checkedAt = Date.now()
@@ -23,7 +23,6 @@ export function openProgress(
       // Times and counts differ from run to run.
       const step = JSON.stringify([name, args, told.replaceAll(/\d+(\.\d+)?/g, '0')])
       const seen = steps(step)
-      if (name === 'edit' && ok) steps = watchSteps(1)
       if (name === 'edit' || name === 'run') mayHaveWritten = true
       if (name === 'run' && tellsOfTests(trimmed(args.command), tests)) {
         hasFailed = !ok
