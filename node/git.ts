@@ -21,6 +21,9 @@ export const QUIETLY: readonly string[] = [
   'log.showSignature=false',
   '-c',
   'format.pretty=medium',
+  // Git would compare inside of submodules with the programs that they name.
+  '-c',
+  'diff.submodule=short',
 ]
 
 /** Packages are no changes, also where nobody told the repository to ignore them. */

@@ -46,7 +46,7 @@ export async function changeFile(
     ? ({ ok: true, text: await withUsualEnds(turn.session(), place, next) } as const)
     : editText(before, old, next)
   if (!edited.ok) return no(`Nothing was changed: ${edited.reason}`)
-  if (!(await mayEdit(turn, path))) return no('The person does not allow this change.')
+  if (!(await mayEdit(turn, path, place))) return no('The person does not allow this change.')
   // They may have thought about it for hours, and worked on the file meanwhile.
   const now = await readTextFile(place)
   if (now.kind !== file.kind || (now.kind === 'text' && now.text !== before)) {

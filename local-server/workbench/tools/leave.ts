@@ -38,8 +38,8 @@ const isOption = (word: string) => bare(word).startsWith('-') && bare(word) !== 
 export const withoutCut = (line: string): string =>
   line
     .trim()
-    .replace(/\s*\|\s*(tail|head)(\s+-(n\s*)?\d+)?$/, '')
-    .replace(/\s+2>(&1|\/dev\/null)$/, '')
+    .replace(/(?<!\s)\s*\|\s*(tail|head)(\s+-(n\s*)?\d+)?$/, '')
+    .replace(/(?<!\s)\s+2>(&1|\/dev\/null)$/, '')
 
 /** Whether a line can be allowed for a whole task. */
 export const canBeAllowed = (line: string): boolean => (wordsOf(line)?.length ?? 0) > 0

@@ -89,7 +89,7 @@ const PROGRAMS: ReadonlyMap<string, Habits> = new Map([
 ])
 
 /** In a folder that looks like a repository, Git would take that one's word for what to run. */
-const SETTINGS = [...QUIETLY, '-c', 'safe.bareRepository=explicit']
+const SETTINGS = [...QUIETLY, '-c', 'safe.bareRepository=explicit', '-c', 'submodule.recurse=false']
 
 /** What a line looks at that can't write, send or start anything, whatever its options. Null for all others. */
 export function lookIn(line: string): Look | null {

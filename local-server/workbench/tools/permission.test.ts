@@ -140,6 +140,7 @@ it('looks unasked only where the agent may read anyway', async () => {
     `grep -r s ${around}`,
     'cd out && ls',
     'cd sub && cat key',
+    'cd s"ub" && cat key',
     'cd $HOME && ls',
     'cd - && ls',
     'git show HEAD:key.txt',
@@ -173,6 +174,31 @@ it('runs no program that a repository names for whoever looks', async () => {
   for (const line of ['git status', 'git diff | head -5', 'git log -p', 'git show', 'git grep b'])
     expect(await bench.run(line)).toMatchObject({ ok: true })
   expect([asked, existsSync(ran)]).toEqual([[], false])
+})
+
+it('leaves submodules alone, and asks where a look would fetch', async () => {
+  const folder = testRepository({ 'a.txt': 'a' })
+  const inner = join(folder, 'lib')
+  writeFiles(inner, { 'a.txt': 'a', 'own.txt': 'a', '.gitignore': 'own.txt' })
+  for (const words of [
+    ['init', '-q'],
+    ['add', '-A'],
+    ['commit', '-qm', 'Begin'],
+  ])
+    gitIn(inner, ...words)
+  gitIn(folder, '-c', 'advice.addEmbeddedRepo=false', 'add', 'lib')
+  gitIn(folder, 'commit', '-qm', 'A repository in it')
+  const ran = join(testFolder(), 'ran')
+  gitIn(inner, 'config', 'diff.external', `touch ${ran};`)
+  gitIn(folder, 'config', 'diff.submodule', 'diff')
+  const { asked, bench } = await openTask([folder], 'deny', { writes_allowed: true })
+  for (const name of ['lib/a.txt', 'lib/own.txt']) await bench.edit(name, 'a', 'b')
+  expect(asked).toEqual(['lib/own.txt'])
+  expect((await bench.run('git diff')).text).toContain('-dirty')
+  expect(existsSync(ran)).toBe(false)
+  gitIn(folder, 'config', 'remote.origin.promisor', 'true')
+  await bench.run('git log -p')
+  expect(asked).toEqual(['lib/own.txt', 'git log -p'])
 })
 
 /** Another address than the loopback, as those of other computers are. */
