@@ -2,6 +2,7 @@ import { join } from 'node:path'
 import { expect, it } from 'vitest'
 import { asText, recordsOf } from '../../../../shared/json'
 import {
+  calls,
   finish,
   piece,
   says,
@@ -39,6 +40,8 @@ async function startWith(
       await server.json('POST', `/coding/sessions/${String(id)}/turns`, { prompt })
       return follow(server, String(id))
     },
+    steer: (prompt: string) =>
+      server.json('POST', `/coding/sessions/${String(id)}/steer`, { prompt }),
     async told(type: string) {
       const { items } = await server.json('GET', `/coding/sessions/${String(id)}/events?after=0`)
       return recordsOf(items).filter((event) => event.type === type && asText(event.text) !== '')
@@ -63,6 +66,25 @@ it('answers on and on with a small model, which keeps the files of the first mes
   expect(fifth).not.toContain('Dear Ms Miller')
   expect(fifth).toContain('letter.rtf')
   expect(await task.told('session')).toHaveLength(1)
+})
+
+it('knows what it did and what was added, also where that has no more room', async () => {
+  const fits = withRoomFor(4500, true)
+  const page = 'Rye bread is good. '.repeat(100)
+  let steps = 0
+  let add = () => {}
+  const task = await startWith((request) => {
+    const answer = fits(request)
+    if ('status' in answer || !JSON.stringify(request).includes('Write')) return answer
+    steps += 1
+    if (steps === 1) add()
+    return steps < 15 ? calls('edit', { path: `${steps}.txt`, old: '', new: page }) : says('Done')
+  })
+  add = () => void task.steer('Use tabs')
+  expect(await task.say('Write fourteen files')).toMatchObject({ status: 'completed' })
+  const last = task.sent().at(-1)
+  for (const words of ['The person added: Use tabs', String.raw`edit {\"path\":\"1.txt\"`])
+    expect(last).toContain(words)
 })
 
 it('does without a picture that its provider refuses, and says so', async () => {
