@@ -199,6 +199,15 @@ function checkCommits(folder: string, ...lines: readonly string[]) {
 
 const ADA = { name: 'Ada', email: 'ada@example.org' }
 
+/** They fail, and put back what they found. */
+const FAILING_CHECKS = [
+  'before=$(git stash create)',
+  'sleep 2',
+  'git reset -q --hard && git stash apply -q --index $before',
+  'echo Too long',
+  'exit 1',
+]
+
 it.each([
   ['in its copy', 'worktree'],
   ['for another task in the person’s own folder', 'in_place'],
@@ -212,9 +221,7 @@ it.each([
     server.json('POST', `/coding/sessions/${id}/${path}`, body)
   const commit = () => on('commit', { message: 'Keep it' })
 
-  const putBack = 'git reset -q --hard && git stash apply -q --index $before'
-  const checks = ['before=$(git stash create)', 'sleep 2', putBack, 'echo Too long', 'exit 1']
-  const { hook, haveBegun } = checkCommits(folder, ...checks)
+  const { hook, haveBegun } = checkCommits(folder, ...FAILING_CHECKS)
   let isOver = false
   const failing = commit().finally(() => (isOver = true))
   await haveBegun()
@@ -229,6 +236,23 @@ it.each([
   expect(readIn(place, 'PRACTICE-DIARY.md').match(/^\d+\. /gm)).toHaveLength(60)
   rmSync(hook)
   expect(await commit()).toMatchObject({ dirty: false })
+})
+
+it('applies changes beside a commit whose checks fail, and keeps them', async () => {
+  const folder = testRepository({ 'a.txt': 'a\n' })
+  const server = await startTestServer()
+  await server.json('PUT', '/coding/git/identity', ADA)
+  const own = await begin(server, folder, '/long', { workspace_mode: 'in_place' })
+  await follow(server, own)
+  const apart = await begin(server, folder, '/scenes')
+  const { workspace_path: copy } = await follow(server, apart)
+  writeFiles(String(copy), { 'a.txt': 'b\n' })
+  const { haveBegun } = checkCommits(folder, ...FAILING_CHECKS)
+  const failing = server.json('POST', `/coding/sessions/${own}/commit`, { message: 'Keep it' })
+  await haveBegun()
+  const applied = await server.json('POST', `/coding/sessions/${apart}/apply`)
+  expect([applied.status, (await failing).detail]).toEqual(['applied', 'Too long'])
+  expect(readIn(folder, 'a.txt')).toBe('b\n')
 })
 
 it('stops a commit whose hook hangs, with the message that waits for it', async () => {

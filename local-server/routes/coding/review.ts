@@ -43,7 +43,7 @@ export const reviewRoutes = (coding: Coding) => [
   }),
 
   taskRoute(coding, 'POST /apply', async (task) =>
-    json(await applyTask(task, coding.replaced(task))),
+    json(await coding.work.takeOver(task, () => applyTask(task, coding.replaced(task)))),
   ),
 
   codingRoute('GET /coding/git/identity', () => json(coding.identities.stored())),
