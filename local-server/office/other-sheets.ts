@@ -34,8 +34,10 @@ export function withOtherSheets(known: string, text: string): WholeText {
           : old.toLowerCase() === called
       return isMeant ? [place] : []
     })
-    const [place] = found
-    if (place === undefined || found.length > 1 || written.has(place)) {
+    // One with just these headings is meant, also where others share some of them.
+    const alike = found.filter((old) => String(headings[old]) === String(newHeadings[at]))
+    const [place, another] = alike.length === 1 ? alike : found
+    if (place === undefined || another !== undefined || written.has(place)) {
       const reason = `Nothing was saved: this workbook has the sheets ${listed(names)}, and it is unclear which of them you wrote. Begin each with its line, as in [Sheet ${names[0]}]. To add, rename or delete a sheet, name the changes instead.`
       return { ok: false, reason }
     }

@@ -3,6 +3,7 @@ import { strFromU8, unzipSync } from 'fflate'
 import { expect, test } from 'vitest'
 import { asList, asRecord, asText } from '../../../shared/json'
 import { contentFor } from '../../office/from-text'
+import { withOtherSheets } from '../../office/other-sheets'
 import { readPackage } from '../../reading/office'
 import { startTestServer } from '../../testing'
 import { calls, says, startTestProvider, type TestAnswer } from '../../models/test-provider'
@@ -338,4 +339,11 @@ Summe,=SUM(B2:B3) → 1030.50 €
 Monat,Summe,Notiz
 Januar,=Januar!B3 → 900 €,
 Februar,=Februar!B4 → 1030.50 €,hoch`)
+})
+
+test('of sheets that share headings, the one that has just these is meant', () => {
+  const known = '[Sheet Februar]\nPosten,Betrag\nMiete,900\n[Sheet Jahr]\nMonat,Betrag\nFebruar,900'
+  expect(withOtherSheets(known, 'Monat,Betrag\nFebruar,950')).toMatchObject({
+    text: known.replace('Februar,900', 'Februar,950'),
+  })
 })
