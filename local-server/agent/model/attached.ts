@@ -15,7 +15,7 @@ export interface Shown {
   readonly text: string
   readonly images: readonly Image[]
   /** The agent may have changed it since. */
-  readonly isOpen?: boolean
+  readonly canChange?: boolean
 }
 
 /** For whom files are read. */

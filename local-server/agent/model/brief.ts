@@ -78,7 +78,8 @@ export function readSaid<File>(
       const shown = await Promise.all(attachments.map((file) => show(file, longest)))
       const isEarlier = at < entries.length - 1
       const longFiles = shown.filter(
-        ({ text, isOpen }) => isEarlier && (isOpen === true || text.length > LONGEST_REPEATED),
+        ({ text, canChange }) =>
+          isEarlier && (canChange === true || text.length > LONGEST_REPEATED),
       )
       const texts = shown.filter((file) => !longFiles.includes(file)).map(({ text }) => text)
       const pictures = shown.filter(({ text }) => text === '').map(({ name }) => name)

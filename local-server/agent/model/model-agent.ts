@@ -1,5 +1,5 @@
 import { setTimeout as wait } from 'node:timers/promises'
-import { asRecord, type JsonRecord, parseJson } from '../../../shared/json'
+import { asRecord, parseJson } from '../../../shared/json'
 import { HELD, isHeld } from '../../../node/fs-retry'
 import type { Agent, Outcome, Stage, Task, ToolCall } from '../agent'
 import { done, failed } from '../agent'
@@ -165,14 +165,6 @@ const GO_ON = 'Your answer was cut off. Go on exactly where it stopped, without 
 const canGoOn = ({ cutOff, calls, runs }: HeardInChat) =>
   cutOff === 'max_output_tokens' && calls.length === runs.size
 
-const CUT_CALL = refused(
-  'You had no room to end this call, so nothing was done. Do it in several smaller steps.',
-)
-
-/** What becomes of a call that the model had no room to end. */
-const cutTool = (tool: Tool | undefined, begun: JsonRecord): Tool | undefined =>
-  tool && { ...tool, run: () => Promise.resolve(tool.keepBegun?.(begun) ?? CUT_CALL) }
-
 async function runCall(
   call: ModelCall,
   { calls, runs, cutOff }: HeardInChat,
@@ -182,8 +174,10 @@ async function runCall(
   const tool = tools.find(({ name }) => name === call.name)
   const step = runs.get(call.id) ?? stage.startTool(announced(call, tool))
   const isCut = cutOff !== null && call === calls.at(-1)
-  const used = isCut && call.begun ? cutTool(tool, call.begun) : tool
-  const answer = (await used?.run(call.args, step).catch(failureIn(used))) ?? NO_TOOL
+  const answer =
+    isCut && call.begun
+      ? (tool?.keepBegun?.(call.begun) ?? CUT_CALL)
+      : ((await tool?.run(call.args, step).catch(failureIn(tool))) ?? NO_TOOL)
   const { text, ok, shown = text, images } = answer
   step.end(shown, ok)
   stage.signal.throwIfAborted()
@@ -191,6 +185,9 @@ async function runCall(
 }
 
 const NO_TOOL = refused('There is no such tool.')
+const CUT_CALL = refused(
+  'You had no room to end this call, so nothing was done. Do it in several smaller steps.',
+)
 
 const failureIn =
   ({ name }: Tool) =>

@@ -43,7 +43,7 @@ export async function shownOf(
   }
   if (!isOfTask) return only(`The file ${name}:\n${fenced(shortened(text, LONGEST_TEXT))}`)
   const lines = shortened(linesOf(text, reference), LONGEST_TEXT)
-  return { ...only(`${asText(reference.name)}:\n${lines}`), isOpen: true }
+  return { ...only(`${asText(reference.name)}:\n${lines}`), canChange: true }
 }
 
 function linesOf(text: string, { line_start: first, line_end: last }: JsonRecord) {
