@@ -203,11 +203,18 @@ function wasRead(call: string, { system, messages }: ModelRequest): boolean {
     .split(/[\n{}[\],<>]/)
     .map(lettersOf)
     .filter(Boolean)
-  return [system, ...read].some((text) => holds(lettersOf(text), parts))
+  // Files are read in parts, and one can end in the middle of a call.
+  return holds(lettersOf([system, ...read].join('\n')), parts)
 }
 
 /** Blanks, numbers of lines and escapes change on the way from a file to an answer. */
-const lettersOf = (text: string) => text.replaceAll(/(?:\\u[\da-f]{4}|\\[nrt]|&\w+;|[^a-z])+/gi, '')
+const lettersOf = (text: string) =>
+  text
+    .replaceAll(/(?:\\u|&#x)([\da-f]{1,4});?|&#(\d{1,5});/gi, (_, hex?: string, code?: string) =>
+      String.fromCharCode(hex === undefined ? Number(code) : Number.parseInt(hex, 16)),
+    )
+    .replaceAll(/(?:\\[nrt]|&\w+;|[^a-z])+/gi, '')
+    .toLowerCase()
 
 /** Where each line was shown with the name of its file, that stands between the parts of a call. */
 const LONGEST_GAP = 200
