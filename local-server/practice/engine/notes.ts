@@ -102,7 +102,7 @@ async function factsOf(folder: string, files: readonly string[], isComplete: boo
     ...tests.filter((line) => !others.includes(line)),
     ...others.filter((line) => !tests.includes(line)),
   ].map((line) => `- \`${line}\``)
-  const open = isComplete ? (await linesWith(folder, 'TODO')).slice(0, MOST_OPEN) : []
+  const open = isComplete ? await linesWith(folder, 'TODO', { most: MOST_OPEN }) : []
   return [
     `## What is here\n\n${files.length} files: ${most.map(([kind, count]) => `${count} × ${kind}`).join(', ')}.`,
     ...(commands.length > 0 ? [`## Commands\n\n${commands.join('\n')}`] : []),

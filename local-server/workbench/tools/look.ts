@@ -15,6 +15,7 @@ import { readTextFile } from './text-file'
 
 const MOST_LINES = 200
 const MOST_FOUND = 50
+const MOST_COUNTED = 1000
 const MOST_READ = 16_000
 
 /** Shown as what it comes to: a command that reads. */
@@ -55,14 +56,16 @@ function isBelow(path: string) {
 export async function searchFiles(turn: Turn, words: string, path: string): Promise<Done> {
   if (words === '') return no('text is missing.')
   const session = turn.session()
-  const lists = session.workspaces.map(async (folder) =>
-    (await linesWith(folder.workspace_path, words)).map(
-      (match) => [nameIn(session, folder, match.path), match] as const,
-    ),
-  )
-  const found = (await Promise.all(lists)).flat().filter(([name]) => isBelow(path)(name))
-  const lines = found.map(([name, match]) => `${name}:${match.line}: ${match.text}`)
-  const more = found.length > MOST_FOUND ? [`${found.length - MOST_FOUND} more.`] : []
+  const isWanted = isBelow(path)
+  const lists = session.workspaces.map(async (folder) => {
+    const nameOf = (file: string) => nameIn(session, folder, file)
+    const isIn = (file: string) => isWanted(nameOf(file))
+    const matches = await linesWith(folder.workspace_path, words, { most: MOST_COUNTED, isIn })
+    return matches.map(({ path: file, line, text }) => `${nameOf(file)}:${line}: ${text}`)
+  })
+  const lines = (await Promise.all(lists)).flat()
+  const left = lines.length - MOST_FOUND
+  const more = left > 0 ? [lines.length < MOST_COUNTED ? `${left} more.` : 'Many more.'] : []
   const text = [...lines.slice(0, MOST_FOUND), ...more].join('\n') || 'Found nothing.'
   show(turn, `search ${words}`, { type: 'search', query: words, path }, text)
   return yes(text)
