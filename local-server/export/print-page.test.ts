@@ -36,7 +36,15 @@ test.skipIf(!findPrinter())(
       server.close()
     })
     const local = `http://localhost:${(server.address() as AddressInfo).port}`
-    const page = `<h1>Offer</h1><img src="${local}/picture"><iframe src="${local}/frame"></iframe><script>
+    const rules = JSON.stringify({
+      prerender: [{ source: 'list', urls: [`${local}/ahead`], eagerness: 'immediate' }],
+    })
+    const page = `<h1>Offer</h1><img src="${local}/picture"><iframe src="${local}/frame"></iframe>
+  <iframe sandbox="allow-scripts allow-top-navigation" srcdoc="<script>top.location = '${local}/led-by-frame'</script>"></iframe>
+  <script type="speculationrules">${rules}</script><script>
+    Event.prototype.preventDefault = () => {}
+    Object.defineProperty(NavigationDestination.prototype, 'sameDocument', { get: () => true })
+    navigation.addEventListener('navigate', (event) => event.stopImmediatePropagation(), true)
     location.hash = 'here'
     fetch('${local}/fetched').then((answer) => answer.text()).then((text) => document.body.append(text), () => {})
     setTimeout(() => location = '${local}/led')

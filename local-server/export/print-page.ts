@@ -97,12 +97,31 @@ function withEntries(html: string, entries: KeptContent): string {
   return putFirstInHead(html, `<script>${script}</script><script>${STORAGE_SCRIPT}</script>`)
 }
 
-/** To the browser the page comes from this machine, where any program would answer it. */
-const AS_A_STRANGER = "treat-as-public-address; form-action 'none'"
-/** Where a page leads itself, that policy doesn't hold. */
-const STAYS_HERE = `<script>document.currentScript.remove()
-navigation.addEventListener('navigate', (event) => event.destination.sameDocument || event.preventDefault())
-</script>`
+/**
+ * To the browser the page comes from this machine, where any program would answer it. Frames within it lead away
+ * themselves alone.
+ */
+const AS_A_STRANGER =
+  "treat-as-public-address; form-action 'none'; webrtc 'block'; sandbox allow-scripts allow-same-origin allow-forms"
+/** Where a page leads itself, that policy doesn't hold. It can replace all that it finds, but not what is held here. */
+const STAYS_HERE = `<script>{
+  document.currentScript.remove()
+  const { apply } = Reflect
+  const { preventDefault } = Event.prototype
+  const readerOf = ({ prototype }, name) => Object.getOwnPropertyDescriptor(prototype, name).get
+  const destinationOf = readerOf(NavigateEvent, 'destination')
+  const isWithin = readerOf(NavigationDestination, 'sameDocument')
+  const stay = (event) => apply(isWithin, apply(destinationOf, event, []), []) || apply(preventDefault, event, [])
+  navigation.addEventListener('navigate', stay, true)
+}</script>`
+/** The name under which the browser finds the page, and nothing else of this machine or its network. */
+const PAGE_HOST = 'page.localhost'
+const NEAR = [
+  ...'localhost *.localhost *.local 0.* 10.* 127.* 169.254.* 192.168.* [*'.split(' '),
+  ...Array.from({ length: 16 }, (_, at) => `172.${16 + at}.*`),
+]
+const waysTo = (port: number) =>
+  [`MAP ${PAGE_HOST} 127.0.0.1:${port}`, ...NEAR.map((name) => `MAP ${name} ~NOTFOUND`)].join()
 
 /**
  * Nothing of the page is left behind. The browser fetches it from here: one that lay on the disk could draw
@@ -128,9 +147,9 @@ async function withPage<T>(
     return await inPassingFolder(async (home) => {
       // Everybody on the machine can read what a program was started with, but not this file.
       const way = join(home, 'way.html')
-      const address = `http://127.0.0.1:${port}${path}`
+      const address = `http://${PAGE_HOST}${path}`
       await writeFile(way, `<script>location.replace('${address}')</script>`, { mode: 0o600 })
-      return work({ way, home, timeout: timeoutFor(html) })
+      return work({ way, home, hosts: waysTo(port), timeout: timeoutFor(html) })
     })
   } finally {
     server.closeAllConnections()
@@ -142,6 +161,8 @@ interface OpenedPage {
   /** A page that leads on to the one that is meant. */
   readonly way: string
   readonly home: string
+  /** Where the browser finds which names. */
+  readonly hosts: string
   readonly timeout: number
 }
 
@@ -149,7 +170,7 @@ const MOST_OUTPUT_BYTES = 128 * 1024 * 1024
 
 /** What the browser writes, or null where it failed. */
 async function runBrowser(
-  { way, home, timeout }: OpenedPage,
+  { way, home, hosts, timeout }: OpenedPage,
   options: readonly string[],
 ): Promise<string | null> {
   const isRoot = process.getuid?.() === 0
@@ -158,11 +179,15 @@ async function runBrowser(
     '--disable-gpu',
     ...(isRoot ? ['--no-sandbox'] : []),
     `--user-data-dir=${join(home, 'profile')}`,
+    `--host-resolver-rules=${hosts}`,
     ...options,
     pathToFileURL(way).href,
   ]
   return new Promise((resolve) => {
     const limits = { timeout, maxBuffer: MOST_OUTPUT_BYTES }
-    execFile(findPrinter(), all, limits, (error, output) => resolve(error ? null : output))
+    const browser = execFile(findPrinter(), all, limits, (error, output) =>
+      // One that was ended in time says that all went well.
+      resolve(error || browser.killed ? null : output),
+    )
   })
 }

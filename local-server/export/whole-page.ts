@@ -7,6 +7,7 @@ import type { SupportedLocale } from '../../shared/i18n/locales'
 import { decodeText } from '../../shared/plain-text'
 import { inside, orIfMissing } from '../../node/files'
 import { typeOfFile } from '../../node/http/send-file'
+import { isHiddenIn } from '../reading/peoples-files'
 
 type Node = DefaultTreeAdapterMap['node']
 type Element = DefaultTreeAdapterMap['element']
@@ -78,10 +79,13 @@ export async function wholePage(
 ): Promise<{ html: string; omitted: number }> {
   const textIn = (bytes: Buffer) => decodeText(bytes, locale) ?? bytes.toString()
   const page = parse(textIn(await readFile(file)))
+  const folder = dirname(file)
   let omitted = 0
   const read = async (path: string) => {
-    const found = await inside(dirname(file), decoded(path)).catch(() => null)
-    const bytes = found && (await orIfMissing(readFile(found), null))
+    const found = await inside(folder, decoded(path)).catch(() => null)
+    // Its scripts could send it on, and so could whoever passes the export on.
+    const isOpen = found && !(await isHiddenIn(folder, found))
+    const bytes = isOpen ? await orIfMissing(readFile(found), null) : null
     if (!bytes) omitted += 1
     return bytes
   }

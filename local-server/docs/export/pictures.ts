@@ -4,6 +4,7 @@ import type { DocBlock, DocRecord, DocTab } from '../../../shared/documents/docu
 import { createBlock } from '../../../shared/documents/new-block'
 import { inside } from '../../../node/files'
 import { typeOfFile } from '../../../node/http/send-file'
+import { isHiddenIn } from '../../reading/peoples-files'
 import { chartSvg } from './chart-svg'
 
 /** Charts as pictures, for all that can't draw them. */
@@ -31,7 +32,8 @@ export async function withPictures(document: DocRecord, folder: string): Promise
 async function withPicture(block: DocBlock, folder: string): Promise<DocBlock> {
   if (block.type !== 'image' || /^[a-z][a-z\d+.-]*:/i.test(block.src)) return block
   const file = await inside(folder, decoded(block.src)).catch(() => null)
-  const bytes = file === null ? null : await readFile(file).catch(() => null)
+  const isOpen = file !== null && !(await isHiddenIn(folder, file))
+  const bytes = isOpen ? await readFile(file).catch(() => null) : null
   if (!bytes) return block
   return { ...block, src: `data:${typeOfFile(block.src)};base64,${bytes.toString('base64')}` }
 }
