@@ -59,6 +59,16 @@ it.each([
   ['without any', 'a = 1\nb = 2', 'a = 1\n    b = 2'],
   ['a block without any', 'if b:  # Once\n    a = 1', 'if b:  # Once\n        a = 1'],
   ['a block with its own', 'if b:\n        a = 1', 'if b:\n        a = 1'],
+  [
+    'a head over two lines without any',
+    'def f(b,\n        c):\n    a = 1',
+    'def f(b,\n            c):\n        a = 1',
+  ],
+  [
+    'a head over two lines with its own',
+    'def f(b,\n            c):\n        a = 1',
+    'def f(b,\n            c):\n        a = 1',
+  ],
   ['a call without any', 'a = g(\n    1,\n)', 'a = g(\n        1,\n    )'],
 ])('gives more lines in place of one the indentation that they need: %s', (_, next, written) => {
   const text = PYTHON.replace('a = 1', written)

@@ -98,11 +98,24 @@ function isOutdented(text: string, old: string, next: string): boolean {
 const OPENS = /(?:[:{([]|=>)(?:\s*|\s+(?:#|\/\/|\/\*|--).*)$/
 
 /** Whether only the first line of an edit lacks the indentation that all have in the file. */
-function isIndentedAsThere(indent: string, { old, next: [first = '', ...later] }: Copy): boolean {
-  const written = later.filter((line) => line.trim() !== '')
+function isIndentedAsThere(indent: string, { old, next }: Copy): boolean {
+  const [first = '', ...later] = next.filter((line) => line.trim() !== '')
   if (old.length > 1 || indentOf(first) !== '') return false
-  const isInside = indentOf(written[0]).length > indent.length
-  return written.every((line) => line.startsWith(indent)) && (isInside || !OPENS.test(first))
+  const head = headOf([first, ...later])
+  const isInside = indentOf(later[head.length - 1]).length > indent.length
+  return (
+    later.every((line) => line.startsWith(indent)) && (isInside || !OPENS.test(head.at(-1) ?? ''))
+  )
+}
+
+/** The first line, with those that close its brackets. */
+function headOf(lines: readonly string[]): readonly string[] {
+  let open = 0
+  const end = lines.findIndex((line) => {
+    open += line.split(/[([{]/).length - line.split(/[)\]}]/).length
+    return open <= 0 || OPENS.test(line)
+  })
+  return lines.slice(0, end + 1)
 }
 
 interface Copy {
