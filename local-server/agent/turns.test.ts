@@ -147,6 +147,8 @@ test.each([
     'Compare the prices of flour from all five mills of the region for me, please',
     'Compare the prices of flour from all five mills of the…',
   ],
+  ['Format src/*.ts and test/*.ts', 'Format src/*.ts and test/*.ts'],
+  ['Rename *.txt to *.md', 'Rename *.txt to *.md'],
   ['粉'.repeat(80), `${'粉'.repeat(59)}…`],
   [
     `${OWN_WORK_LEAD} ${OWN_WORK_INSTRUCTION}\n\nOur mill closes in May.`,

@@ -205,11 +205,14 @@ async function conversationFor(
 const inOwnWords = (input: string): string =>
   [OWN_WORK_LEAD, OWN_WORK_INSTRUCTION].reduce((text, said) => text.replace(said, ''), input)
 
+/** Words between marks. The stars of file patterns, such as src/*.ts, are none. */
+const MARKED = /(?<!\w)(?!(?<=[/(])\*+[./)])(\*+|`+)(\S(?:.*?\S)?)\1(?!\w)/g
+
 /** The first line that says something, without its marks, cut between two words. */
 function titleOf(input: string) {
   const lines = input.split('\n').map((line) => line.replace(/^\s*(?:#{1,6}|[>*+-])\s+/, '').trim())
   const marked = lines.find((candidate) => candidate !== '')?.slice(0, 10 * TITLE_LENGTH) ?? ''
-  const line = marked.replace(/(?<!\w)(\*+|`+)(\S.*?)\1(?!\w)/g, '$2')
+  const line = marked.replace(MARKED, '$2')
   if (line.length <= TITLE_LENGTH) return line
   const start = line.slice(0, TITLE_LENGTH - 1)
   // Languages without blanks are cut anywhere, but never inside a character.
