@@ -13,6 +13,7 @@ it.skipIf(onlyGit).each([
   ['grep -n -- total a.js', 'a.js'],
   ['find src -name "*.ts" -not -path "./lib/*" -type f', 'src'],
   ['tail -n +5 a.log', '+5 a.log'],
+  ['cat a.js | grep -n "a|b;" && ls src', 'a.js src'],
 ])('%j reads %j', (line, places) => expect(lookIn(line)?.places).toEqual(places.split(WITH_SPACES)))
 
 it.each([
@@ -35,6 +36,14 @@ it.each([
   'ls $(rm a)',
   'cat a.js; rm a.js',
   'cat a.js & rm a.js',
+  'cat a.js | sh',
+  'cat a.js | grep a | tee b.js',
+  'ls && cd .. && ls',
+  'ls & ls',
+  'ls; ls',
+  'ls || ls',
+  'ls |& ls',
+  'ls "a | ls',
   'cat "$(rm a)"',
   'tail -f a.log',
   'git grep -O./x.sh total',

@@ -91,8 +91,26 @@ const PROGRAMS: ReadonlyMap<string, Habits> = new Map([
 /** In a folder that looks like a repository, Git would take that one's word for what to run. */
 const SETTINGS = [...QUIETLY, '-c', 'safe.bareRepository=explicit', '-c', 'submodule.recurse=false']
 
+/**
+ * Commands, and every second time what joins them. After others, such as `;`, a command also runs where going to
+ * another folder has failed, and would look at other files than it says.
+ */
+const JOINED = /(?:'[^']*'|"[^"]*"|[^'"|&])+|&&|\|/g
+
 /** What a line looks at that can't write, send or start anything, whatever its options. Null for all others. */
 export function lookIn(line: string): Look | null {
+  const parts = line.match(JOINED) ?? []
+  const looks = parts.flatMap((part, at) => (at % 2 === 0 ? [lookOf(part)] : []))
+  const known = looks.filter((look) => look !== null)
+  if (parts.length % 2 === 0 || parts.join('') !== line || known.length < looks.length) return null
+  return {
+    line: parts.map((part, at) => looks[at / 2]?.line ?? part).join(' '),
+    places: known.flatMap(({ places }) => places),
+    isGit: known.some(({ isGit }) => isGit),
+  }
+}
+
+function lookOf(line: string): Look | null {
   const [program = '', ...words] = wordsOf(line) ?? []
   if (program !== 'git') {
     // On Windows, a file of the project's could have such a name.
