@@ -274,6 +274,8 @@ describe('schedules', () => {
     await refuse('schedule-runs.json', async () => {
       await json('POST', `${path}/run-now`)
       await expect.poll(now).toMatchObject({ running: false, lastRun: { status: 'success' } })
+      // A server that ends before the rest is written has told it.
+      await expect.poll(async () => (await json('GET', '/notices/')).unreadCount).toBe(1)
     })
     await refuse('schedules.json', async () => {
       await scheduler.runDue(soon)
