@@ -13,7 +13,7 @@ import { openOnDesktop, showOnDesktop } from '../../desktop'
 import { CLOSED_IN, servePreview } from '../../http/page'
 import type { HostedPages } from '../../publishing/hosted-pages'
 import type { Artifact } from '../../store/artifacts'
-import { isHidden } from '../../reading/peoples-files'
+import { isHidden, isHiddenIn } from '../../reading/peoples-files'
 import type { Previews, Served } from '../../store/previews'
 import type { Stores } from '../../stores'
 import type { Removal } from '../removal'
@@ -98,9 +98,13 @@ export const artifactRoutes = (
       return artifact ? json(artifact) : notFound('This artifact')
     }),
     route('GET /artifacts/drafts/{project}/{id}/{path*}', async (call) => {
-      const artifact = artifacts.find(call.params.id ?? '')
-      const file = artifact && (await inside(artifact.folder, call.params.path ?? ''))
+      const { id = '', path = '' } = call.params
+      const artifact = artifacts.find(id)
+      const file = artifact && (await inside(artifact.folder, path))
       if (!file || !(await isFile(file))) return notFound('This file')
+      // Earlier versions are put together from what their page names.
+      if (path !== artifact.file && (await isHiddenIn(artifact.folder, file)))
+        return notFound('This file')
       return servePreview(file, call.query, localeIn(call))
     }),
     route('POST /artifacts/open', onDesktop(openOnDesktop)),

@@ -9,7 +9,7 @@ const PAGE = `<!doctype html><link rel=stylesheet href=look.css><link rel=styles
 <h1>Menu</h1><div>Rye, <b>dark</b></div><picture><source srcset="loaf.webp"><img src="loaf.svg" srcset="large.svg 2x"></picture><img src="https://a.test/b.png"><iframe src=".env"></iframe><iframe src="plain.txt"></iframe>`
 
 test('a page is taken along whole, as a text and on paper', async () => {
-  const { say, json, origin } = await startTestServer()
+  const { say, json, call, origin } = await startTestServer()
   const made = await say('/scenario page')
   const artifact = asRecord(made.find(({ type }) => type === 'response.artifact_created')?.artifact)
   const folder = asText(artifact.folder)
@@ -42,6 +42,11 @@ test('a page is taken along whole, as a text and on paper', async () => {
   expect(html).toContain('<iframe src=".env"></iframe><iframe src="plain.txt"></iframe>')
   expect(html).toContain('<script defer="" src="data:text/javascript; charset=utf-8;base64,')
   expect(html).toMatch(/src="data:image\/svg\+xml;base64,.*src="https:\/\/a.test\/b.png"/s)
+
+  // The hosted page puts pages together by itself.
+  const drafts = `/artifacts/drafts/${asText(artifact.projectId)}/${asText(artifact.id)}`
+  const given = ['look.css', '.env', 'plain.txt'].map((name) => call('GET', `${drafts}/${name}`))
+  expect((await Promise.all(given)).map(({ status }) => status)).toEqual([200, 404, 404])
 
   const word = unzipSync((await take('docx')).bytes)['word/document.xml']
   expect(strFromU8(word ?? new Uint8Array())).toMatch(/Menu.*Rye, .*<w:b\/>.*dark.*<w:drawing>/s)
