@@ -235,3 +235,9 @@ test('reads what components draw as it stands in the page', async () => {
     for (const host of document.querySelectorAll('x-a')) host.attachShadow({ mode: 'open' }).innerHTML = '<b>paid</b>'`)
   expect((await read()).text).toBe('Ann paid 7')
 })
+
+test('reads a page of which nothing came', async () => {
+  await page.window.main.load('http://app.localhost/bare')
+  await inPage(`document.documentElement.remove()`)
+  expect(await read()).toMatchObject({ text: '', elements: [] })
+})

@@ -147,7 +147,8 @@ const tidy = (text) =>
 function listElements(document, world, viewport, { maxElements, asSeen }) {
   const found = []
   const frames = []
-  for (const element of elementsIn(document, bodyOf(document) ?? rootElementOf(document))) {
+  // A page whose connection broke off at once may have no element at all.
+  for (const element of elementsIn(document, bodyOf(document) ?? document)) {
     const shadow = shadowOf(element)
     if (shadow) watchRoot(world, shadow)
     const stated = roleOf(element)
