@@ -7,6 +7,7 @@ import {
   readdirSync,
   readFileSync,
   rmSync,
+  symlinkSync,
   writeFileSync,
 } from 'node:fs'
 import { tmpdir } from 'node:os'
@@ -31,6 +32,7 @@ function folder(): string {
   onTestFinished(() => rmSync(path, { recursive: true, force: true }))
   return path
 }
+const ada = ['-c', 'user.name=Ada', '-c', 'user.email=ada@example.org'] as const
 const git = (path: string, ...args: readonly string[]): string =>
   execFileSync('git', args, { cwd: path, stdio: 'pipe' }).toString()
 
@@ -70,7 +72,6 @@ it('gives each task a working copy, and takes only that away again', async () =>
 it('keeps what a task shares out of commits where git takes links for folders', async () => {
   const project = folder()
   const copy = join(project, 'copy')
-  const ada = ['-c', 'user.name=Ada', '-c', 'user.email=ada@example.org'] as const
   git(project, 'init', '-q')
   git(project, ...ada, 'commit', '-q', '--allow-empty', '-m', 'Begin')
   git(project, 'worktree', 'add', '-q', copy)
@@ -82,11 +83,23 @@ it('keeps what a task shares out of commits where git takes links for folders', 
 
 it('begins from where the project is when that has no branch “main”', async () => {
   const project = folder()
-  const ada = ['-c', 'user.name=Ada', '-c', 'user.email=ada@example.org'] as const
   git(project, 'init', '-q', '-b', 'master')
   git(project, ...ada, 'commit', '-q', '--allow-empty', '-m', 'Begin')
   const { path } = await ensureTaskWorktree(project, 't1')
   expect(git(path, 'log', '--format=%s')).toBe('Begin\n')
+})
+
+it.skipIf(process.platform === 'win32')('writes to no file that a project links to', async () => {
+  const [project, home] = [folder(), folder()]
+  const settings = join(home, 'config')
+  writeFileSync(settings, 'Host a\n')
+  symlinkSync(settings, join(project, '.gitignore'))
+  git(project, 'init', '-q', '-b', 'main')
+  git(project, 'add', '-A')
+  git(project, ...ada, 'commit', '-q', '-m', 'Begin')
+  await ensureTaskWorktree(project, 't1')
+  expect(readFileSync(settings, 'utf8')).toBe('Host a\n')
+  expect(git(project, 'status', '--porcelain')).toBe('')
 })
 
 it('makes a copy anew that was cut off, and never takes work for half a copy', async () => {
@@ -94,7 +107,6 @@ it('makes a copy anew that was cut off, and never takes work for half a copy', a
   git(project, 'init', '-q', '-b', 'main')
   writeFileSync(join(project, 'a.txt'), 'a')
   git(project, 'add', '-A')
-  const ada = ['-c', 'user.name=Ada', '-c', 'user.email=ada@example.org'] as const
   git(project, ...ada, 'commit', '-q', '-m', 'Begin')
   const { path } = await ensureTaskWorktree(project, 't1')
   // As git leaves it when it is killed: locked, and without most of the files.
@@ -117,7 +129,6 @@ it('follows a project that was copied, and leaves the first one alone', async ()
   const home = folder()
   const [project, other] = [join(home, 'one'), join(home, 'two')]
   mkdirSync(join(project, 'skills'), { recursive: true })
-  const ada = ['-c', 'user.name=Ada', '-c', 'user.email=ada@example.org'] as const
   const { path } = await ensureTaskWorktree(project, 't1')
   cpSync(project, other, { recursive: true, verbatimSymlinks: true })
   const { path: copied, isNew } = await ensureTaskWorktree(other, 't1')
