@@ -1,4 +1,5 @@
 // The hosted page on a phone, by touch: from the first task through every screen that the drawer leads to.
+import { setTimeout as wait } from 'node:timers/promises'
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { accessFaults } from './tools/accessibility'
@@ -82,8 +83,11 @@ test('everything is in reach of one thumb', async () => {
   await page.getByText('Appearance').tap()
   await page.getByText('Corners').waitFor()
   await check(page, 'settings')
-  await page.getByRole('button', { name: 'Back' }).tap()
-  await page.getByRole('button', { name: 'Close' }).tap()
+  // All three stand at one place, where a press that follows at once is taken for the same.
+  for (const name of ['Back', 'Close']) {
+    await page.getByRole('button', { name }).tap()
+    await wait(500)
+  }
   await openFromDrawer(page, 'Connect Apps and Data')
   await page.getByText('Connectors Directory').waitFor()
   await check(page, 'connections')
