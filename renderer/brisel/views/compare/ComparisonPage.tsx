@@ -124,22 +124,27 @@ export function ComparisonPage(props: ComparisonPageProps) {
             onChoose={(winner) => void verdict.choose(judged, winner)}
           />
         )}
-        <FollowUp
-          comparisonId={id}
-          names={names}
-          target={target}
-          onTarget={setTarget}
-          block={block}
-          isWaiting={
-            starting === 'loading' || starting === 'sending' || facts.a.busy || facts.b.busy
-          }
-          onSend={(text) => void sending.followUp(text, target, sendTargets(target, states), turns)}
-          onRecheck={async () => {
-            for (const side of SIDE_LABELS) {
-              if (facts[side].check === 'unknown') await sessions[side].recheck()
+        {/* What is left of the two can be continued as a task. */}
+        {!facts.a.isGone && !facts.b.isGone && (
+          <FollowUp
+            comparisonId={id}
+            names={names}
+            target={target}
+            onTarget={setTarget}
+            block={block}
+            isWaiting={
+              starting === 'loading' || starting === 'sending' || facts.a.busy || facts.b.busy
             }
-          }}
-        />
+            onSend={(text) =>
+              void sending.followUp(text, target, sendTargets(target, states), turns)
+            }
+            onRecheck={async () => {
+              for (const side of SIDE_LABELS) {
+                if (facts[side].check === 'unknown') await sessions[side].recheck()
+              }
+            }}
+          />
+        )}
       </div>
     </>
   )

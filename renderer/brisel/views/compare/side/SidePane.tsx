@@ -94,7 +94,7 @@ function Head(props: HeadProps) {
           </Button>
         </Tooltip>
       )}
-      <Status {...props} />
+      {!facts.isGone && <Status {...props} />}
       {usage && (
         <CostToggle
           label={label}
