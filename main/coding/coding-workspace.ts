@@ -158,7 +158,7 @@ export async function ensureTaskWorktree(repoPath: string, taskId: string): Prom
   const main = ['rev-parse', '-q', '--verify', 'refs/heads/main']
   const base = (await isDone(git(repoPath, main))) ? 'main' : 'HEAD'
   const isNew = await makeCopy(copy, base, git)
-  if (!isWhole) await noteWhole(copy)
+  if (existsSync(copy.note)) await noteWhole(copy)
   await ensureSharedLinks(repoPath, copy.tree)
   return { path: copy.tree, isNew }
 }

@@ -120,6 +120,15 @@ it('makes a copy anew that was cut off, and never takes work for half a copy', a
   rmSync(path, { recursive: true })
   expect(await ensureTaskWorktree(project, 't1')).toEqual({ path, isNew: false })
   expect(git(path, 'log', '-1', '--format=%s')).toBe('Work\n')
+
+  // A folder that somebody has emptied.
+  rmSync(path, { recursive: true })
+  git(project, 'worktree', 'prune')
+  mkdirSync(path)
+  await ensureTaskWorktree(project, 't1')
+  writeFileSync(join(path, 'new.txt'), '')
+  await ensureTaskWorktree(project, 't1')
+  expect(existsSync(join(path, 'new.txt'))).toBe(true)
   await removeTaskWorktree(project, 't1')
   expect(existsSync(path)).toBe(false)
   expect(git(project, 'log', '-1', '--format=%s', 'claude/t1')).toBe('Work\n')
