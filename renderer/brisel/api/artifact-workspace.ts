@@ -101,6 +101,9 @@ export function workspaceBase(artifact: ArtifactRecord): string {
 export const fetchWorkspaceAudience = (artifact: ArtifactRecord): Promise<JsonRecord> =>
   apiRecord(`${workspaceBase(artifact)}/audience`)
 
+/** How the server refuses what it has no place for, and what is gone. To ask again is of no use. */
+export const NO_PLACE: readonly number[] = [403, 404, 405]
+
 /** @param path of another file than the main one */
 export const loadArtifactSource = async (
   artifact: ArtifactRecord,

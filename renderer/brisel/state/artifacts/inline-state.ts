@@ -4,6 +4,7 @@ import { isRecord, type JsonRecord, parseJson, textOf } from '../../../../shared
 import {
   currentRevisionOf,
   loadArtifactSource,
+  NO_PLACE,
   saveArtifactSource,
   workspacePath,
 } from '../../api/artifact-workspace'
@@ -25,7 +26,6 @@ const LONGEST_MESSAGE = 2000
 const SUBMIT_PAUSE_MS = 2000
 const SAME_SUBMIT_PAUSE_MS = 30_000
 const RETRY_MS = 3000
-const NOT_THERE = 404
 
 /** The page that keeps something, as far as this needs it. */
 export interface KeepingPage {
@@ -159,7 +159,7 @@ export function keepInlineState(
       try {
         return await file.read()
       } catch (error) {
-        if (refusalStatus(error) === NOT_THERE || mine !== generation) return ''
+        if (NO_PLACE.includes(refusalStatus(error)) || mine !== generation) return ''
         await pause(RETRY_MS)
       }
     }

@@ -20,7 +20,7 @@ import { onEvent } from '../../../lib/page/on-event'
 import { sharedTranslator } from '../../../lib/i18n'
 import { messageOf } from '../../../lib/message-of'
 import { pause } from '../../../lib/pause'
-import { changePageContent, fetchPageContent } from '../../api/artifact-workspace'
+import { changePageContent, fetchPageContent, NO_PLACE } from '../../api/artifact-workspace'
 import { refusalStatus } from '../../api/core'
 import { artifactUuid } from '../../lib/artifacts/artifact-keys'
 import type { ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
@@ -30,8 +30,6 @@ const SCOPE = 'renderer.brisel.state.artifacts.pageMemory'
 /** A game may write with every picture that it draws. */
 const SAVE_PAUSE_MS = 100
 const RETRY_MS = 3000
-/** The server has no place for it, or the page is gone. */
-const FINAL: readonly number[] = [403, 404, 405]
 const TOO_MUCH = 413
 /** The page goes on as if it were kept. That the server is away, the app tells by itself. */
 const NOT_KEPT: readonly number[] = [TOO_MUCH, 500, 507]
@@ -102,7 +100,7 @@ function createMemory({ notice, load, save }: Place): Memory {
           tellNotKept(notice, error)
           isTold = true
         }
-        if (FINAL.includes(status)) continue
+        if (NO_PLACE.includes(status)) continue
         const hasNews = unsaved.size > 0
         for (const [name, value] of sent) if (!unsaved.has(name)) unsaved.set(name, value)
         isEntered ||= isByPerson
@@ -196,7 +194,7 @@ const memories = new Map<string, Memory>()
 export async function readPageMemoriesAgain(): Promise<boolean> {
   const looks = [...memories.values()].map(({ lookAgain }) => lookAgain())
   return (await Promise.allSettled(looks)).every(
-    (look) => look.status === 'fulfilled' || FINAL.includes(refusalStatus(look.reason)),
+    (look) => look.status === 'fulfilled' || NO_PLACE.includes(refusalStatus(look.reason)),
   )
 }
 
@@ -206,7 +204,7 @@ export async function openPageMemory(artifact: ArtifactRecord): Promise<PageMemo
   if (!id) return null
   const content = await fetchPageContent(artifact).catch((error: unknown) => {
     // Not to know what a page holds must not end in writing over it.
-    if (FINAL.includes(refusalStatus(error))) return null
+    if (NO_PLACE.includes(refusalStatus(error))) return null
     throw error
   })
   if (!content) return null
