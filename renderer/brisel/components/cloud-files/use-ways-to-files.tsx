@@ -13,8 +13,8 @@ interface Texts {
 }
 
 /**
- * Entries of a menu that lead to files of other services, where those can be connected. Choosing there may take minutes, and people
- * close the page without a word: they can begin anew soon, which ends the attempt before.
+ * Entries of a menu that lead to files of other services, where those can be connected. Choosing there may take
+ * minutes, and people close the page without a word: they can begin anew soon, which ends the attempt before.
  */
 export function useWaysToFiles(onError: (reason: string) => void) {
   const [opening, setOpening] = useState<Texts | null>(null)

@@ -38,7 +38,7 @@ export function ImageFigure({ block, editable, onOps }: ImageFigureProps) {
     <figure className="doc-image">
       {address === undefined ? (
         <output className="doc-image-loading skeleton" aria-label={name} />
-      ) : address === null || address === missing ? (
+      ) : !address || address === missing ? (
         <p className="doc-image-missing">
           <Icon of="image" size={14} />
           {name}

@@ -204,7 +204,7 @@ export function openSideSession(
     state,
     async load() {
       isClosed = false
-      change({ error: '', check: 'open' })
+      change({ error: '', isGone: false, check: 'open' })
       const found = await refresh()
       if (found !== 'ok') {
         const isGone = found === 'not_found'
