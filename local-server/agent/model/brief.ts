@@ -98,9 +98,11 @@ export function readSaid<File>(
 
 /** By these tools, a model looks up what it was given. */
 const READING = ['read_file', 'read']
+const readingIn = ({ tools }: Brief) => tools.find(({ name }) => READING.includes(name))?.name
 
-export function messagesOf({ said, rounds, tools }: Brief): readonly ModelMessage[] {
-  const reading = tools.find(({ name }) => READING.includes(name))?.name
+export function messagesOf(brief: Brief): readonly ModelMessage[] {
+  const { said, rounds } = brief
+  const reading = readingIn(brief)
   const withLongFiles = (one: Said): Said => {
     const parts = one.longFiles.map(({ name, text }) =>
       reading ? `[${name} was attached here: ${reading} shows it.]` : text,
@@ -186,7 +188,8 @@ export function withRound(
 }
 
 /** What the model should know of that which was left out. */
-export function toldOfRest({ all, said, outlines }: Brief): readonly string[] {
+export function toldOfRest(brief: Brief): readonly string[] {
+  const { all, said, outlines } = brief
   const known = said.flatMap(({ files }) => files)
   const gone = all.flatMap(({ files }) => files).filter((name) => !known.includes(name))
   const steps = outlines.map((outline) => `- ${outline}`).join('\n')
@@ -194,7 +197,9 @@ export function toldOfRest({ all, said, outlines }: Brief): readonly string[] {
     said.length < all.length
       ? 'The beginning of this conversation is left out: it was too long for you.'
       : '',
-    gone.length > 0 ? `Files came with it that you can still read: ${gone.join(', ')}` : '',
+    gone.length > 0 && readingIn(brief)
+      ? `Files came with it that you can still read: ${gone.join(', ')}`
+      : '',
     steps && `You have taken these steps for the last message already:\n${steps}`,
   ]
 }

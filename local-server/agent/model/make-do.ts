@@ -33,8 +33,11 @@ export function makeDo(
         ? quietly(withoutLooking(brief))
         : withoutWhatIsAttached(brief, 'picturesRefused', [refusal.trim()]),
     room: () => withinRoom(brief, refusal, systemOf),
+    // Who has answered knows them. Then it is about a result, or a call.
     tools: () =>
-      brief.tools.length > 0 && !brief.needsTools ? quietly({ ...brief, tools: [] }) : null,
+      brief.tools.length > 0 && !brief.needsTools && brief.rounds.length === 0
+        ? quietly({ ...brief, tools: [] })
+        : null,
     pictures: () =>
       brief.tools.some(({ givesPictures }) => givesPictures) || brief.rounds.some(showsPictures)
         ? quietly(withoutLooking(brief))

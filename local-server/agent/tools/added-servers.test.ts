@@ -128,7 +128,7 @@ test('the person sees what a server was sent, and a model the picture that it an
     [{ label: 'Charts', tools: ['draw'], content }],
     (request) => {
       if (isBlind && JSON.stringify(request).includes('image_url')) {
-        return { status: 400, body: { error: 'image input is not supported' } }
+        return { status: 400, body: { error: 'images are not allowed with the role tool' } }
       }
       rounds += 1
       return rounds % 3 === 0 ? says('Good') : calls('Charts_draw', { month: rounds })
