@@ -57,7 +57,10 @@ export const quickEditRoutes = (stores: Stores, turns: Turns) => {
         messageId: randomUUID(),
         undone: false,
       })
-      void tellChat(stores, turns, artifact, edit)
+      // The change is safe by now, also where a full disk takes no message.
+      tellChat(stores, turns, artifact, edit).catch((error: unknown) =>
+        console.error('A chat was not told of a change:', error),
+      )
       const { id: editId, revisionId, previousRevisionId } = edit
       const versions = { revisionId, previousRevisionId, editId, undoable: before !== undefined }
       const error = status === 'error' ? { error: summary } : {}
