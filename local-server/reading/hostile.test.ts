@@ -60,9 +60,13 @@ const FRAGMENTS = {
   pageCheck: [readFaults, ['RESULT_JSON_START ', ' ']],
   page: [(text) => withScript(text, ''), ['<head', '<head ', '<html', '<!doctype']],
   note: [blocksOf, ['{{user:a', '*a_ ', '*a_\n', '[a ', '~~a_']],
-  // These took longest by how deep they go, and seconds already when they are short.
+  // These took longest by how deep or wide they go, and seconds already when they are short.
   nestedNote: [(text) => blocksOf(text.slice(0, 12_000)), ['1. ', '> ', '- ']],
   nestedPage: [(text) => pageWords(text.slice(0, 4000)), ['<div>', '<ul><li>']],
+  wideTable: [
+    (text) => contentFor('a.xlsx', `2,${text.slice(0, 4000)}`, text.slice(0, 4000)),
+    ['1,', 'a,'],
+  ],
   found: [(text) => excerpt(text, 'x'), ['\r ', '```', '- ', '[a](', '| ', '*', '_a', ' ']],
 } satisfies Readonly<Record<string, readonly [(text: string) => unknown, readonly string[]]>>
 

@@ -16,20 +16,29 @@ export function headingsOf(rows: Rows): readonly string[] {
 export const widthOf = (rows: Rows): number =>
   rows.reduce((widest, row) => Math.max(widest, row.findLastIndex((cell) => cell !== '') + 1), 0)
 
-/** How many of their values two columns share, of the most that either has. */
-function likeness(a: readonly string[], b: readonly string[]): number {
-  const left = new Map<string, number>()
-  for (const value of a) left.set(value, (left.get(value) ?? 0) + 1)
-  const shared = b.filter((value) => {
-    const count = left.get(value) ?? 0
-    left.set(value, count - 1)
-    return count > 0
-  })
-  return shared.length / Math.max(1, a.length, b.length)
+/** The values of a column, each with how often it comes. */
+interface Column {
+  readonly size: number
+  readonly counts: ReadonlyMap<string, number>
 }
 
-/** More would take longer than anybody waits. */
+function columnAt(rows: Rows, at: number): Column {
+  const values = rows.flatMap((row) => row[at] || [])
+  const counts = new Map<string, number>()
+  for (const value of values) counts.set(value, (counts.get(value) ?? 0) + 1)
+  return { size: values.length, counts }
+}
+
+/** How many of their values two columns share, of the most that either has. */
+function likeness(a: Column, b: Column): number {
+  let shared = 0
+  for (const [value, count] of a.counts) shared += Math.min(count, b.counts.get(value) ?? 0)
+  return shared / Math.max(1, a.size, b.size)
+}
+
+/** More would take longer than anybody waits. Each pair of columns costs as much as some rows. */
 const MOST_COMPARED = 5_000_000
+const ROWS_FOR_PAIR = 20
 
 interface Pair {
   readonly old: number
@@ -48,21 +57,35 @@ function sameHeadings(before: Rows, after: Rows): readonly Pair[] {
   )
 }
 
-/** Those of the pairs that have most of their values in common, the likeliest first. */
-function sameValues(before: Rows, after: Rows, pairs: readonly Pair[]): readonly Pair[] {
-  if (pairs.length * before.length > MOST_COMPARED) return []
-  const hasStayed = widthOf(before) === widthOf(after)
-  const valuesIn = (rows: Rows, column: number) => rows.flatMap((row) => row[column] || [])
-  const inPlace = ({ old, now }: Pair) =>
+/** From here on, two columns are taken for the same. */
+const LIKE_ENOUGH = 0.5
+
+/** Those that have stayed where they were, where there are neither more nor fewer. */
+const sameValuesInPlace = (before: Rows, after: Rows, missing: readonly number[]) =>
+  missing
+    .filter((at) => likeness(columnAt(before, at), columnAt(after, at)) >= LIKE_ENOUGH)
+    .map((at) => ({ old: at, now: at }))
+
+/** Pairs that have most of their values in common, the likeliest first. */
+function sameValues(
+  before: Rows,
+  after: Rows,
+  missing: readonly number[],
+  free: readonly number[],
+): readonly Pair[] {
+  if (missing.length * free.length * (before.length + ROWS_FOR_PAIR) > MOST_COMPARED) return []
+  const news = free.map((now) => ({ now, column: columnAt(after, now) }))
+  // Two columns of ticks hold the same, but not in the same rows.
+  const inPlace = (old: number, now: number) =>
     before.filter((row, at) => row[old] && row[old] === after[at]?.[now]).length / before.length
-  return pairs
-    .map((pair) => {
-      const like = likeness(valuesIn(before, pair.old), valuesIn(after, pair.now))
-      // Two columns of ticks hold the same, but not in the same rows. Without another one, all have stayed.
-      const stays = hasStayed && pair.old === pair.now ? 2 : 0
-      return { ...pair, like, rank: like + inPlace(pair) + stays }
+  return missing
+    .flatMap((old) => {
+      const own = columnAt(before, old)
+      return news
+        .map(({ now, column }) => ({ old, now, like: likeness(own, column) }))
+        .filter(({ like }) => like >= LIKE_ENOUGH)
+        .map((pair) => ({ ...pair, rank: pair.like + inPlace(old, pair.now) }))
     })
-    .filter(({ like }) => like >= 0.5)
     .toSorted((a, b) => b.rank - a.rank)
 }
 
@@ -79,9 +102,9 @@ export function matchColumns(before: Rows, after: Rows): NewPlaces {
   const missing = () => found.flatMap((now, old) => (now === null ? [old] : []))
 
   sameHeadings(before, after).forEach(match)
+  if (width === newWidth) sameValuesInPlace(before, after, missing()).forEach(match)
   const free = Array.from({ length: newWidth }, (_, at) => at).filter((at) => !taken.has(at))
-  const pairs = missing().flatMap((old) => free.map((now) => ({ old, now })))
-  sameValues(before, after, pairs).forEach(match)
+  sameValues(before, after, missing(), free).forEach(match)
   // What stands between the same neighbours has only got another name and other values.
   for (const old of missing()) {
     const now = old === 0 ? 0 : (found[old - 1] ?? Number.NaN) + 1

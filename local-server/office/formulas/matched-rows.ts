@@ -65,19 +65,28 @@ function matchBetween(before: Rows, after: Rows): NewPlaces {
   return found
 }
 
+/** Some that follow each other before and after, told from the last one. */
+interface Chain {
+  readonly last: number
+  readonly length: number
+  readonly before: Chain | null
+}
+
+const longest = (chains: readonly Chain[]): Chain | null =>
+  chains.reduce<Chain | null>((most, one) => (one.length > (most?.length ?? 0) ? one : most), null)
+
 /** As few of them as possible, without which the others have kept their order. */
 export function outOfOrder(places: NewPlaces): ReadonlySet<number> {
-  // For each, the longest row of others that ends with it.
-  const chains: (readonly number[])[] = []
-  const longest = (all: readonly (readonly number[])[]) =>
-    all.reduce<readonly number[]>((most, one) => (one.length > most.length ? one : most), [])
-  places.forEach((now, old) => {
-    if (now === null) return
-    const before = chains.filter((chain) => (places[chain.at(-1) ?? -1] ?? Infinity) < now)
-    chains.push([...longest(before), old])
-  })
-  const steady = new Set(longest(chains))
-  return new Set(places.flatMap((now, old) => (now === null || steady.has(old) ? [] : [old])))
+  const known = places.flatMap((now, old) => (now === null ? [] : [{ now, old }]))
+  if (known.every(({ now }, at) => now > (known[at - 1]?.now ?? -1))) return new Set()
+  const chains: Chain[] = []
+  for (const { now, old } of known) {
+    const before = longest(chains.filter(({ last }) => (places[last] ?? Infinity) < now))
+    chains.push({ last: old, length: (before?.length ?? 0) + 1, before })
+  }
+  const steady = new Set<number>()
+  for (let chain = longest(chains); chain; chain = chain.before) steady.add(chain.last)
+  return new Set(known.flatMap(({ old }) => (steady.has(old) ? [] : [old])))
 }
 
 /** A row is the same elsewhere as long as its values are. Formulas are often written anew there. */
