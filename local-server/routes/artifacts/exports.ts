@@ -109,9 +109,5 @@ async function exported(
     return refuse(format === 'pdf' ? 504 : 500, 'Making the file took too long.')
   await writeFile(target, content)
   const { address } = previews.mount(target, 'agent')
-  return json({
-    filename,
-    serveUrl: `/api/v1${address}`,
-    omittedCount: omitted,
-  })
+  return json({ filename, serveUrl: `/api/v1${address}`, omittedCount: omitted })
 }

@@ -3,7 +3,7 @@ import type { Call } from '../../../node/http/calls'
 import { json, notFound, refuse } from '../../../node/http/replies'
 import type { Reply } from '../../../node/http/replies'
 import { route } from '../../../node/http/router'
-import { localeOf } from '../../agent/texts/texts'
+import { localeIn } from '../../agent/texts/texts'
 import type { Answer } from '../../publishing/hosted-pages'
 import { filesToShare } from '../../publishing/page-files'
 import { isShared, sharedFields, sharedPage } from '../../store/shared-pages'
@@ -58,7 +58,7 @@ export function publishRoutes(sharing: Sharing) {
     const isFirst = !isShared(sharedPages, artifact)
     const body = {
       title: artifact.title,
-      ...(await filesToShare(artifact, localeOf(call.headers['x-brisel-ui-locale']))),
+      ...(await filesToShare(artifact, localeIn(call))),
       ...(access && { access }),
       ...(isFirst && (await comments.toMove(artifact))),
     }
