@@ -170,16 +170,21 @@ function movedTable(xml: string, own: Move, moves: readonly Move[]): string | nu
 /** Formulas name a column of a table by its heading: "Costs[Price]". */
 export function withRenamedColumns(sheet: string, before: string, after: string): string {
   const [table] = elements(before, 'table')
+  const start = `${escape(table?.attribute('displayName') ?? '')}[`
   const names = new Map(
     elements(after, 'tableColumn').map(({ attribute }) => [attribute('id'), attribute('name')]),
   )
-  return elements(before, 'tableColumn').reduce((xml, { attribute }) => {
-    const [old, now = old] = [attribute('name'), names.get(attribute('id'))]
-    if (old === now) return xml
-    return xml.replaceAll(/<f\b[^<>]*>[^<]*/g, (formula) =>
-      formula.includes(`${escape(table?.attribute('displayName') ?? '')}[`)
-        ? formula.replaceAll(`[${escape(old)}]`, () => `[${escape(now)}]`)
-        : formula,
-    )
-  }, sheet)
+  // All at once: one column can get the name that another had.
+  const renamed = new Map(
+    elements(before, 'tableColumn').flatMap(({ attribute }) => {
+      const [old, now = old] = [attribute('name'), names.get(attribute('id'))]
+      return old === now ? [] : [[escape(old), escape(now)] as const]
+    }),
+  )
+  if (renamed.size === 0) return sheet
+  return sheet.replaceAll(/<f\b[^<>]*>[^<]*/g, (formula) =>
+    formula.includes(start)
+      ? formula.replaceAll(/(?<=\[)[^[\]]+(?=\])/g, (name) => renamed.get(name) ?? name)
+      : formula,
+  )
 }
