@@ -126,9 +126,11 @@ const LEFT_OUT = '[Left out to make room. Ask again if you need it.]'
 
 /** The call stays, so that the model knows what it did. */
 function withoutFirstResult(brief: Brief): Brief | null {
-  const isLong = ({ text }: ModelResult) => text.length > 2 * KEPT
+  const isLong = (result: ModelResult) => result.text.length > 2 * KEPT || hasPictures(result)
   const cut = (result: ModelResult) =>
-    isLong(result) ? { ...result, text: `${result.text.slice(0, KEPT)}\n${LEFT_OUT}` } : result
+    isLong(result)
+      ? { ...result, images: [], text: `${result.text.slice(0, KEPT)}\n${LEFT_OUT}` }
+      : result
   const old = brief.rounds.filter((round) => resultsIn(round).length > 0).slice(0, -NEWEST)
   const first = old.find((round) => resultsIn(round).some(isLong))
   if (!first) return null
