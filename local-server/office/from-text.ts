@@ -74,7 +74,7 @@ export type Written =
   | { readonly ok: false; readonly reason: string }
 
 /**
- * @param before the text of which only parts were replaced
+ * @param before what the file held until now, as a model reads it
  * @param pictures those that the text shows
  */
 export function contentFor(

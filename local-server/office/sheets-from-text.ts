@@ -26,7 +26,7 @@ type Typed = ReturnType<typeof typedCells>[number][number]
 
 /**
  * The sheets of a workbook, written out one after the other.
- * @param before the text of which only parts were replaced
+ * @param before what the file held until now, as a model reads it
  */
 export function sheetsOf(text: string, before?: string): readonly Sheet[] {
   const given = writtenSheets(text)
