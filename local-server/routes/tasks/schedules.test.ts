@@ -121,8 +121,8 @@ describe('schedules', () => {
     await json('PUT', '/runtime-credential/browser', browser)
     // Nobody wants to wait five minutes for an approval.
     const later = setTimeout
-    vi.stubGlobal('setTimeout', (run: () => void, ms: number) =>
-      later(run, ms === 300_000 ? 20 : ms),
+    vi.stubGlobal('setTimeout', (run: () => void, ms: number, ...given: readonly []) =>
+      later(run, ms === 300_000 ? 20 : ms, ...given),
     )
     onTestFinished(() => void vi.unstubAllGlobals())
     const soon = Date.now() + 60_000
