@@ -9,6 +9,7 @@ import {
   type StreamWords,
   type TurnCallbacks,
 } from '../turn-stream'
+import { SUBMISSIONS } from './connector-test'
 
 /** Stands in the forms of saved connections for a secret that the person did not type again. */
 export const CONNECTIONS_VAULT_KEEP = 'VEKKO_VAULT_KEEP'
@@ -39,8 +40,6 @@ const submissionBody = (submission: VaultSubmission): object => {
     form_spec: formSpec ?? null,
   }
 }
-
-const SUBMISSIONS = '/connectors/submissions'
 
 const submit = (submission: VaultSubmission, signal?: AbortSignal): Promise<Response> =>
   authFetch(BASE + SUBMISSIONS, {
@@ -120,20 +119,6 @@ export const allowConnectorTestHost = (approvalId: string): Promise<unknown> =>
 
 export const confirmConnectorTest = (confirmId: string): Promise<unknown> =>
   apiJson(`${SUBMISSIONS}/confirm`, sending('POST', { confirm_id: confirmId }))
-
-export const cancelConnectorTest = ({
-  approvalId,
-  confirmId,
-  reason,
-}: {
-  readonly approvalId?: string | null
-  readonly confirmId?: string | null
-  readonly reason?: string
-}): Promise<unknown> => {
-  const body = approvalId ? { approval_id: approvalId } : { confirm_id: confirmId }
-  const path = withQuery(`${SUBMISSIONS}/cancel`, { reason: reason || undefined })
-  return apiJson(path, sending('POST', body))
-}
 
 // --- Signing in to a service ----------------------------------------------------------------
 

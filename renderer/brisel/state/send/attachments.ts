@@ -4,7 +4,6 @@ import { isTemporaryId } from '../../../lib/temporary-id'
 import { uploadAttachments } from '../../api/attachments'
 import { isReference, isUploaded } from '../../lib/turn/attachments'
 import type { MessageAttachment } from '../../lib/turn/types'
-import { buildNotionPagesContext, fetchNotionPagesForMessage } from './notion-pages'
 
 type Attachments = readonly MessageAttachment[]
 
@@ -27,14 +26,21 @@ export async function splitAttachmentsForSend(
   const ready = attachments.filter(isUploaded)
   const [uploaded, pages] = await Promise.all([
     upload(projectName, conversationId, files),
-    fetchNotionPagesForMessage(reference),
+    notionPagesText(reference),
   ])
   const stored = [...ready, ...uploaded]
   return {
     merged: [...stored, ...reference],
     attachmentIds: stored.map(({ id }) => id),
-    context: joined([driveFilesContextText(reference), buildNotionPagesContext(reference, pages)]),
+    context: joined([driveFilesContextText(reference), pages]),
   }
+}
+
+/** Few messages bring any, so what reads them is no part of a start. */
+async function notionPagesText(reference: Attachments): Promise<string> {
+  if (!reference.some(({ source }) => source === 'notion')) return ''
+  const { buildNotionPagesContext, fetchNotionPagesForMessage } = await import('./notion-pages')
+  return buildNotionPagesContext(reference, await fetchNotionPagesForMessage(reference))
 }
 
 async function upload(

@@ -1,7 +1,7 @@
 /** Forms through which people give access to services: one is open in a task, beside its chat. */
 import { createStore, useStore } from '../../../lib/store'
 import { asRecord, isRecord, type JsonRecord, textOf } from '../../../../shared/json'
-import { cancelConnectorTest } from '../../api/connections/vault'
+import { cancelConnectorTest } from '../../api/connections/connector-test'
 import type { DataVaultFormSpec } from '../../lib/data-vault/form'
 import type { FormValuesSnapshot } from '../../lib/data-vault/reply'
 import { patchForm } from '../../lib/data-vault/patch-form'
