@@ -199,10 +199,10 @@ function checkCommits(folder: string, ...lines: readonly string[]) {
 
 const ADA = { name: 'Ada', email: 'ada@example.org' }
 
-/** They fail, and put back what they found. */
-const FAILING_CHECKS = [
+/** They fail after a while, and put back what they found. */
+const failingChecks = (waiting = 'sleep 2') => [
   'before=$(git stash create)',
-  'sleep 2',
+  waiting,
   'git reset -q --hard && git stash apply -q --index $before',
   'echo Too long',
   'exit 1',
@@ -221,7 +221,9 @@ it.each([
     server.json('POST', `/coding/sessions/${id}/${path}`, body)
   const commit = () => on('commit', { message: 'Keep it' })
 
-  const { hook, haveBegun } = checkCommits(folder, ...FAILING_CHECKS)
+  const goOn = join(testFolder(), 'go-on')
+  const checks = failingChecks(`until [ -e ${goOn} ]; do sleep 0.1; done`)
+  const { hook, haveBegun } = checkCommits(folder, ...checks)
   let isOver = false
   const failing = commit().finally(() => (isOver = true))
   await haveBegun()
@@ -231,6 +233,7 @@ it.each([
   const next = isOwn ? id : await begin(server, folder, '/long', { workspace_mode })
   if (isOwn) await on('turns', { prompt: '/long' })
   expect(isOver).toBe(false)
+  writeFileSync(goOn, '')
   expect((await failing).detail).toBe('Too long')
   expect(await follow(server, next)).toMatchObject({ status: 'completed' })
   expect(readIn(place, 'PRACTICE-DIARY.md').match(/^\d+\. /gm)).toHaveLength(60)
@@ -247,7 +250,7 @@ it('applies changes beside a commit whose checks fail, and keeps them', async ()
   const apart = await begin(server, folder, '/scenes')
   const { workspace_path: copy } = await follow(server, apart)
   writeFiles(String(copy), { 'a.txt': 'b\n' })
-  const { haveBegun } = checkCommits(folder, ...FAILING_CHECKS)
+  const { haveBegun } = checkCommits(folder, ...failingChecks())
   const failing = server.json('POST', `/coding/sessions/${own}/commit`, { message: 'Keep it' })
   await haveBegun()
   const applied = await server.json('POST', `/coding/sessions/${apart}/apply`)
