@@ -20,9 +20,9 @@ test('the server’s rows become the page’s settings', () => {
     maxToolRounds: '80',
     budgetDefaults: { maxToolRounds: '250' },
     autoPin: false,
-    imageModelDefault: '',
   })
-  expect(settings).not.toHaveProperty('imageModel')
+  for (const unsaid of ['imageModel', 'recommendedModels'])
+    expect(settings).not.toHaveProperty(unsaid)
   expect(settings.providers).toMatchObject([
     { type: 'gemini', apiKey: '***', isDefault: false },
     { type: 'openai-compatible', apiKey: '', isDefault: true },

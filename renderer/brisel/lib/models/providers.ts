@@ -39,7 +39,9 @@ export function providerStatusFromSettings(rows: unknown): SettingsRecord {
     if (value !== undefined) settings[name] = value
   }
   const record = {
-    ...PROVIDER_DEFAULTS,
+    // Not its empty lists of models: they would take the place of what is known.
+    providerTypes: PROVIDER_DEFAULTS.providerTypes,
+    providerTypeLabels: PROVIDER_DEFAULTS.providerTypeLabels,
     providerStatus: {},
     providerStatusDetails: {},
     providerStatusReasons: {},

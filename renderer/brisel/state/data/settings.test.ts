@@ -10,14 +10,15 @@ const MODELS = {
 }
 
 /** The server's settings, which a test changes as somebody elsewhere does. */
-function serve(saved: Readonly<Record<string, string>>) {
+function serve(saved: Readonly<Record<string, string>>, knowsModels = true) {
   const now = new Map(Object.entries(saved))
   server.answer(({ method, path }, response) => {
     const key = /\/settings\/(\w+_\w+)$/.exec(path)?.[1] ?? ''
     if (method === 'DELETE') now.delete(key)
     const rows = [...now].map(([name, value]) => ({ key: name, value, is_set: true }))
-    const answer = path.includes('recommended-models') ? MODELS : rows
-    response.writeHead(200).end(JSON.stringify(answer))
+    const isAboutModels = path.includes('recommended-models')
+    response.writeHead(isAboutModels && !knowsModels ? 503 : 200)
+    response.end(JSON.stringify(isAboutModels ? MODELS : rows))
   })
   return now
 }
@@ -51,6 +52,16 @@ test('a window begins with the settings as they were, and ends with those that t
   expect(settings.get().greeting).not.toBe('The ovens are warm')
   await saveSettings({ planningModel: null, defaultModel: null })
   expect(roleRow(settings.get(), 'planning').model).toBe('large')
+})
+
+test('one failed request leaves the known models', async () => {
+  const { settings, reloadSettings } = await import('./settings')
+  const saved = { anthropic_api_key: '***', planning_provider: 'anthropic' }
+  for (const knowsModels of [true, false]) {
+    serve(saved, knowsModels)
+    await reloadSettings()
+    expect(settings.get().recommendedModels).toMatchObject(MODELS.recommendedModels)
+  }
 })
 
 test('a damaged copy of the settings is no reason not to begin', async () => {
