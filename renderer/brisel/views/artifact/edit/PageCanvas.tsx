@@ -49,6 +49,12 @@ function CanvasFrame({ content, memory, title }: CanvasFrameProps) {
   const { canvas } = layers
   const frame = useRef<HTMLIFrameElement>(null)
   const name = usePageMemory(frame, memory)
+  const { artifact } = opened
+  const isLed = useStore(canvas.state).syncing !== null
+  // What led the page to where it was read has pressed there what the state holds already.
+  useEffect(() => {
+    if (!isLed) handStateTo(frame.current, artifact)
+  }, [isLed, artifact])
   // Before the page can say anything.
   useLayoutEffect(() => (frame.current ? canvas.attach(frame.current) : undefined), [canvas])
   return (
@@ -59,7 +65,7 @@ function CanvasFrame({ content, memory, title }: CanvasFrameProps) {
       title={title}
       sandbox="allow-scripts"
       srcDoc={content}
-      onLoad={() => handStateTo(frame.current, opened.artifact)}
+      onLoad={() => handStateTo(frame.current, artifact)}
     />
   )
 }
