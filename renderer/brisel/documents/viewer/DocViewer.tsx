@@ -24,7 +24,7 @@ export function DocViewer({ opened, isOpen }: ViewerProps) {
   const [{ ask, chat, quickEdits, noteView }] = useState(() => createDocRequests(artifact))
   const [review] = useState(() => createDocReview(artifact, ask, showsComments))
   const taskId = useStore(chat.taskId)
-  useEffect(() => () => quickEdits.close(), [quickEdits])
+  useEffect(() => quickEdits.close, [quickEdits])
   const isMaximized = useStore(isViewerMaximized)
   const canComment = useCommentsAvailable(artifact)
   const isFollowed = isOpen && canComment
