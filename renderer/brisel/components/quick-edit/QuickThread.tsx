@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from 'react'
+import { useEffect, useRef } from 'react'
 import { useTexts, type PlainTextKey } from '../../../lib/i18n'
 import { observeSize } from '../../../lib/page/observe-size'
 import { useStore } from '../../../lib/store'
@@ -110,33 +110,19 @@ function Exchange({ quickEdits, exchange, isUndoable, isRunning, ...place }: Exc
             {t(reply.undo === 'running' ? 'quickEdit.undoing' : 'quickEdit.undo')}
           </Button>
         )}
-        {(reply.state === 'failed' || reply.state === 'replied') && (
-          <AskAgent {...{ quickEdits, exchange, isRunning }} />
+        {(reply.state === 'failed' || reply.state === 'replied') && !reply.isPassedOn && (
+          <Button
+            variant="subtle"
+            size="xs"
+            disabled={isRunning}
+            onClick={() => quickEdits.askAgent(exchange)}
+          >
+            <Icon of="spark" size={14} />
+            {t('quickEdit.askAgent')}
+          </Button>
         )}
       </div>
     </>
-  )
-}
-
-type AskAgentProps = Pick<ExchangeProps, 'quickEdits' | 'exchange' | 'isRunning'>
-
-function AskAgent({ quickEdits, exchange, isRunning }: AskAgentProps) {
-  const t = useTexts('artifacts')
-  const [isAsked, setIsAsked] = useState(false)
-  if (isAsked) return null
-  return (
-    <Button
-      variant="subtle"
-      size="xs"
-      disabled={isRunning}
-      onClick={() => {
-        setIsAsked(true)
-        quickEdits.askAgent(exchange)
-      }}
-    >
-      <Icon of="spark" size={14} />
-      {t('quickEdit.askAgent')}
-    </Button>
   )
 }
 

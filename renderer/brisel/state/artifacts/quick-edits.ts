@@ -161,8 +161,9 @@ export function createQuickEdits(artifact: ArtifactRecord, place: QuickEditPlace
       return true
     },
     removeQueued: (id) => set({ queue: state.get().queue.filter((one) => one.id !== id) }),
-    askAgent({ text, images, threadId }) {
+    askAgent({ id, text, images, threadId }) {
       if (running) return
+      update(id, { isPassedOn: true })
       lastId += 1
       void run({ id: `qe-${lastId}`, text, images, threadId }, 'agent')
     },

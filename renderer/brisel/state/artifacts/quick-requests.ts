@@ -43,6 +43,8 @@ export interface QuickReply {
   readonly route: 'agent' | 'reply' | 'edit' | null
   readonly stage: string
   readonly summary: string
+  /** The person has asked the agent instead. */
+  readonly isPassedOn: boolean
   /** As it was put to the agent in the chat, and how often that had been asked before. */
   readonly chatPrompt: string
   readonly chatBefore: number
@@ -73,6 +75,7 @@ export const NEW_REPLY: QuickReply = {
   route: null,
   stage: '',
   summary: '',
+  isPassedOn: false,
   chatPrompt: '',
   chatBefore: 0,
   editId: '',
