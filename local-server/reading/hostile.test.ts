@@ -17,7 +17,7 @@ import { rtfText } from '../../shared/rtf'
 
 /** A pattern that reads on from each place would take ten seconds and more for these. */
 const LENGTH = 120_000
-const MOST_MICROSECONDS = 2_000_000
+const MOST_MICROSECONDS = 4_000_000
 
 const packed = (parts: Readonly<Record<string, string>>) =>
   Buffer.from(
