@@ -9,7 +9,6 @@ import {
 } from '../../shared/json'
 import { providerAt } from '../store/shared-key'
 import { readArgs } from './begun-object'
-import type { Connection } from './connections'
 import { countOf, newCallId, toldBy } from './model'
 import type {
   CutOff,
@@ -25,16 +24,6 @@ import type { Objections } from './objections'
 import { plainSchema } from './plain-schema'
 import { brokenOff } from './refusals'
 import { streamEvents } from './wire'
-import type { WireRequest } from './wire'
-
-export const completionsHeaders = ({ key }: Connection): Readonly<Record<string, string>> =>
-  key === '' ? {} : { Authorization: `Bearer ${key}` }
-
-/** An address that names a version is taken as it stands; others get the first one. */
-export function apiUrl({ baseUrl }: Connection, path: string) {
-  const base = baseUrl.replace(/\/+$/, '')
-  return /\/v\d/.test(base) ? `${base}${path}` : `${base}/v1${path}`
-}
 
 /** Some say more behind a colon. */
 const CUT_OFF: readonly (readonly [RegExp, CutOff])[] = [
@@ -57,7 +46,8 @@ export async function* askChatCompletions(
   const calls: WrittenCall[] = []
   const details: JsonRecord[] = []
   let usage: JsonRecord | null = null
-  for await (const event of streamEvents(request, wireRequest(request, met), isEnd)) {
+  const events = streamEvents(request, '/chat/completions', questionOf(request, met), isEnd)
+  for await (const event of events) {
     if (isRecord(event.usage)) usage = event.usage
     const [choice] = asList(event.choices)
     if (!isRecord(choice)) continue
@@ -180,26 +170,19 @@ export const priorityIn = ({ connection, isFast = false }: ModelRequest, met: Ob
 const isEnd = ({ choices }: JsonRecord) =>
   asList(choices).some((choice) => isRecord(choice) && Boolean(choice.finish_reason))
 
-function wireRequest(request: ModelRequest, met: Objections): WireRequest {
-  const { connection, model, effort, system, messages, tools } = request
+function questionOf(request: ModelRequest, met: Objections) {
+  const { model, effort, system, messages, tools } = request
   return {
-    url: apiUrl(connection, '/chat/completions'),
-    headers: completionsHeaders(connection),
-    body: {
-      model,
-      stream: true,
-      ...(met.has('counts') ? {} : { stream_options: { include_usage: true } }),
-      ...(effort && !met.has('effort') ? { reasoning_effort: effort } : {}),
-      ...priorityIn(request, met),
-      messages: [
-        { role: 'system', content: system },
-        ...heeded(messages.flatMap(wireMessage), met),
-      ],
-      // Some servers refuse an empty list.
-      ...(tools.length > 0 && {
-        tools: tools.map((tool) => ({ type: 'function', function: toolFor(tool, met) })),
-      }),
-    },
+    model,
+    stream: true,
+    ...(met.has('counts') ? {} : { stream_options: { include_usage: true } }),
+    ...(effort && !met.has('effort') ? { reasoning_effort: effort } : {}),
+    ...priorityIn(request, met),
+    messages: [{ role: 'system', content: system }, ...heeded(messages.flatMap(wireMessage), met)],
+    // Some servers refuse an empty list.
+    ...(tools.length > 0 && {
+      tools: tools.map((tool) => ({ type: 'function', function: toolFor(tool, met) })),
+    }),
   }
 }
 

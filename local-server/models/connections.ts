@@ -28,6 +28,21 @@ export const withScheme = (address: string) =>
     ? address
     : `${isNearby(address) ? 'http' : 'https'}://${address}`
 
+/** Where a provider answers in its protocol, and how it knows who asks. */
+function endpointOf(
+  { protocol, baseUrl, key }: Connection,
+  path: string,
+): readonly [url: string, headers: Readonly<Record<string, string>>] {
+  const base = baseUrl.replace(/\/+$/, '')
+  if (protocol === 'messages') {
+    const headers = { 'x-api-key': key, 'anthropic-version': '2023-06-01' }
+    return [`${base.replace(/\/v1$/, '')}/v1${path}`, headers]
+  }
+  // An address that names a version is taken as it stands; others get the first one.
+  const url = /\/v\d/.test(base) ? `${base}${path}` : `${base}/v1${path}`
+  return [url, key === '' ? {} : { Authorization: `Bearer ${key}` }]
+}
+
 /** Companies lead to providers by way of a proxy, which seldom knows a server in the next room. */
 const fetchOnce = (url: string, request: RequestInit): Promise<Response> =>
   isNearby(url) ? fetch(url, request) : systemFetch(url, request)
@@ -39,12 +54,19 @@ const CLOSED = ['UND_ERR_SOCKET', 'ECONNRESET', 'EPIPE']
  * The connection of the last request is used again, and on a slow line the news that the server has closed it
  * comes too late. As browsers do, it then asks once more.
  */
-export const fetchFromModel = (url: string, request: RequestInit): Promise<Response> =>
-  fetchOnce(url, request).catch((error: unknown) => {
+export function fetchFromModel(
+  connection: Connection,
+  path: string,
+  question: RequestInit,
+): Promise<Response> {
+  const [url, headers] = endpointOf(connection, path)
+  const request = { ...question, headers: { 'Content-Type': 'application/json', ...headers } }
+  return fetchOnce(url, request).catch((error: unknown) => {
     const code = error instanceof Error ? errorCode(error.cause) : null
     if (code === null || !CLOSED.includes(code)) throw error
     return fetchOnce(url, request)
   })
+}
 
 /** The connection that the settings describe, whether or not it holds all that it needs. */
 export function connectionOf(

@@ -1,25 +1,15 @@
 import { asRecord, asText, isRecord, type JsonRecord, recordsOf, trimmed } from '../../shared/json'
 import { readArgs } from './begun-object'
-import type { Connection } from './connections'
 import { countOf, toldBy } from './model'
 import type { CutOff, Image, ModelMessage, ModelPart, ModelRequest, Usage } from './model'
 import type { Objections } from './objections'
 import { plainSchema } from './plain-schema'
 import { streamEvents } from './wire'
-import type { WireRequest } from './wire'
 
 /** A whole page can be in one answer. */
 const MAX_TOKENS = 32_000
 /** What the smallest models allow. */
 const FEWEST_TOKENS = 4096
-
-export const messagesHeaders = ({ key }: Connection) => ({
-  'x-api-key': key,
-  'anthropic-version': '2023-06-01',
-})
-
-export const messagesUrl = ({ baseUrl }: Connection, path = '/messages') =>
-  `${baseUrl.replace(/\/+$/, '').replace(/\/v1$/, '')}/v1${path}`
 
 const CUT_OFF: Readonly<Record<string, CutOff>> = {
   max_tokens: 'max_output_tokens',
@@ -50,7 +40,7 @@ export async function* askMessages(
     if (whole && (whole.type !== 'text' || trimmed(whole.text) !== '')) content.push(whole)
     return []
   }
-  for await (const event of streamEvents(request, wireRequest(request, met), isEnd)) {
+  for await (const event of streamEvents(request, '/messages', questionOf(request, met), isEnd)) {
     const delta = asRecord(event.delta)
     // The question is counted when the answer begins, and the answer when it ends.
     const { usage: counted } = isRecord(event.message) ? event.message : event
@@ -108,26 +98,19 @@ function grown(block: JsonRecord, delta: JsonRecord): JsonRecord {
 
 const isEnd = ({ type }: JsonRecord) => type === 'message_stop'
 
-function wireRequest(
-  { connection, model, system, messages, tools }: ModelRequest,
-  met: Objections,
-): WireRequest {
+function questionOf({ model, system, messages, tools }: ModelRequest, met: Objections) {
   const mark = met.has('marks') ? {} : KEEP
   return {
-    url: messagesUrl(connection),
-    headers: messagesHeaders(connection),
-    body: {
-      model,
-      max_tokens: met.has('length') ? FEWEST_TOKENS : MAX_TOKENS,
-      system: [{ type: 'text', text: system, ...mark }],
-      stream: true,
-      messages: withMark(messages.map(wireMessage), mark),
-      tools: tools.map(({ name, description, parameters }) => ({
-        name,
-        description,
-        input_schema: met.has('schemas') ? plainSchema(parameters) : parameters,
-      })),
-    },
+    model,
+    max_tokens: met.has('length') ? FEWEST_TOKENS : MAX_TOKENS,
+    system: [{ type: 'text', text: system, ...mark }],
+    stream: true,
+    messages: withMark(messages.map(wireMessage), mark),
+    tools: tools.map(({ name, description, parameters }) => ({
+      name,
+      description,
+      input_schema: met.has('schemas') ? plainSchema(parameters) : parameters,
+    })),
   }
 }
 

@@ -3,7 +3,6 @@ import { MODEL_PROVIDERS, PROVIDER_IDS, providerTypeOf } from '../../shared/mode
 import type { ProviderId } from '../../shared/model-providers'
 import type { HostedCredential } from '../store/hosted-credential'
 import type { Settings } from '../store/settings'
-import { apiUrl, completionsHeaders } from './chat-completions-api'
 import type { Connection } from './connections'
 import {
   connectionOf,
@@ -13,7 +12,6 @@ import {
   isPractice,
   isUsable,
 } from './connections'
-import { messagesHeaders, messagesUrl } from './messages-api'
 
 /** Answers in half the time, and in half the words. With the other one there are two to compare. */
 export const BRIEF_MODEL = 'verdile_kai'
@@ -131,13 +129,9 @@ export function openModelCatalogue(settings: Settings, hosted: HostedCredential)
 }
 
 async function listModels(connection: Connection): Promise<readonly string[]> {
-  const messages = connection.protocol === 'messages'
-  const url = messages
-    ? messagesUrl(connection, '/models?limit=100')
-    : apiUrl(connection, '/models')
-  const headers = messages ? messagesHeaders(connection) : completionsHeaders(connection)
+  const path = connection.protocol === 'messages' ? '/models?limit=100' : '/models'
   const signal = AbortSignal.timeout(LIST_TIMEOUT_MS)
-  const response = await fetchFromModel(url, { headers, signal })
+  const response = await fetchFromModel(connection, path, { signal })
   const answer: unknown = response.ok ? await response.json() : null
   // One server leaves out what others put around the list.
   const rows = asList(isRecord(answer) ? answer.data : answer)

@@ -1,8 +1,5 @@
-import type { JsonRecord } from '../../shared/json'
-import { apiUrl, completionsHeaders } from './chat-completions-api'
 import { whoIs } from './connections'
 import type { Connection } from './connections'
-import { messagesHeaders, messagesUrl } from './messages-api'
 import { defaultModel, knownModels } from './models'
 import { ONLY_RESPONSES } from './objections'
 import { readRefusal } from './refusals'
@@ -21,23 +18,14 @@ export async function probe(connection: Connection, model: string): Promise<Prob
   const { type, key, baseUrl, protocol } = connection
   if (key === '' && type !== 'openai_compatible') return fail('missing API key')
   if (baseUrl === '') return fail('missing base URL')
-  const messages = [{ role: 'user', content: 'ping' }]
   const asked = model || (await defaultModel(connection)) || 'gpt-5.5'
-  const body: JsonRecord = { model: asked, messages }
-  const request =
+  const question = { model: asked, messages: [{ role: 'user', content: 'ping' }] }
+  const [path, body] =
     protocol === 'messages'
-      ? {
-          url: messagesUrl(connection),
-          headers: messagesHeaders(connection),
-          body: { ...body, max_tokens: 1 },
-        }
-      : {
-          url: apiUrl(connection, '/chat/completions'),
-          headers: completionsHeaders(connection),
-          body,
-        }
+      ? ['/messages', { ...question, max_tokens: 1 }]
+      : ['/chat/completions', question]
   try {
-    const response = await send(connection, request, AbortSignal.timeout(PROBE_TIMEOUT_MS))
+    const response = await send(connection, path, body, AbortSignal.timeout(PROBE_TIMEOUT_MS))
     const answer = await response.text()
     if (response.ok && answer.trimStart().startsWith('<')) return fail(noAnswerOf(connection))
     if (response.ok) return { status: 'ok', detail: '' }

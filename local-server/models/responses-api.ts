@@ -1,12 +1,11 @@
 import { asRecord, asText, isRecord, type JsonRecord, recordsOf } from '../../shared/json'
 import { readArgs } from './begun-object'
-import { apiUrl, completionsHeaders, priorityIn, toolFor } from './chat-completions-api'
+import { priorityIn, toolFor } from './chat-completions-api'
 import { countOf, toldBy } from './model'
 import type { CutOff, Image, ModelMessage, ModelPart, ModelRequest, Usage } from './model'
 import type { Objections } from './objections'
 import { brokenOff } from './refusals'
 import { streamEvents } from './wire'
-import type { WireRequest } from './wire'
 
 const CUT_OFF: readonly CutOff[] = ['max_output_tokens', 'content_filter']
 
@@ -16,7 +15,7 @@ export async function* askResponses(
   met: Objections,
 ): AsyncGenerator<ModelPart> {
   const output: JsonRecord[] = []
-  for await (const event of streamEvents(request, wireRequest(request, met), isEnd)) {
+  for await (const event of streamEvents(request, '/responses', questionOf(request, met), isEnd)) {
     const item = asRecord(event.item)
     switch (event.type) {
       case 'response.output_text.delta':
@@ -69,23 +68,19 @@ function readUsage({
 const isEnd = ({ type }: JsonRecord) =>
   ['response.completed', 'response.incomplete', 'response.failed'].includes(asText(type))
 
-function wireRequest(request: ModelRequest, met: Objections): WireRequest {
-  const { connection, model, effort, system, messages, tools } = request
+function questionOf(request: ModelRequest, met: Objections) {
+  const { model, effort, system, messages, tools } = request
   return {
-    url: apiUrl(connection, '/responses'),
-    headers: completionsHeaders(connection),
-    body: {
-      model,
-      stream: true,
-      // Nothing stays there, so its thoughts have to come along.
-      store: false,
-      include: ['reasoning.encrypted_content'],
-      ...(effort && { reasoning: { effort } }),
-      ...priorityIn(request, met),
-      instructions: system,
-      input: messages.flatMap(wireItems),
-      tools: tools.map((tool) => ({ type: 'function', strict: false, ...toolFor(tool, met) })),
-    },
+    model,
+    stream: true,
+    // Nothing stays there, so its thoughts have to come along.
+    store: false,
+    include: ['reasoning.encrypted_content'],
+    ...(effort && { reasoning: { effort } }),
+    ...priorityIn(request, met),
+    instructions: system,
+    input: messages.flatMap(wireItems),
+    tools: tools.map((tool) => ({ type: 'function', strict: false, ...toolFor(tool, met) })),
   }
 }
 

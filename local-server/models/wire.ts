@@ -7,12 +7,6 @@ import { ProviderError } from './model'
 import type { ModelRequest } from './model'
 import { brokenOff, isRefusal, refusalOf } from './refusals'
 
-export interface WireRequest {
-  readonly url: string
-  readonly headers: Readonly<Record<string, string>>
-  readonly body: JsonRecord
-}
-
 /** Both protocols put one JSON object on each data line. Some servers end with this one instead. */
 const END_LINE = /^data:\s*\[DONE\]/
 
@@ -22,13 +16,14 @@ const END_LINE = /^data:\s*\[DONE\]/
  */
 export async function* streamEvents(
   request: ModelRequest,
-  wire: WireRequest,
+  path: string,
+  body: JsonRecord,
   isEnd: (event: JsonRecord) => boolean,
 ): AsyncGenerator<JsonRecord> {
   const { connection } = request
   const silence = limitSilence(request)
   try {
-    const response = await send(connection, wire, silence.signal)
+    const response = await send(connection, path, body, silence.signal)
     if (!response.ok) throw await refusalOf(connection, response)
     let heard = false
     let ended = false
@@ -106,14 +101,9 @@ async function* linesOf({ body }: Response, silence: Silence): AsyncGenerator<st
 const inWholeSigns = (_name: string, value: unknown) =>
   typeof value === 'string' ? value.replaceAll(/\p{Surrogate}/gu, '\uFFFD') : value
 
-export const send = (
-  connection: Connection,
-  { url, headers, body }: WireRequest,
-  signal: AbortSignal,
-) =>
-  fetchFromModel(url, {
+export const send = (connection: Connection, path: string, body: JsonRecord, signal: AbortSignal) =>
+  fetchFromModel(connection, path, {
     method: 'POST',
-    headers: { 'Content-Type': 'application/json', ...headers },
     body: JSON.stringify(body, inWholeSigns),
     signal,
   }).catch((error: unknown) => {
