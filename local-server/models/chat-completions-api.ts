@@ -69,18 +69,11 @@ export async function* askChatCompletions(
     if (cut) yield { kind: 'cut-off', reason: cut[1] }
   }
   if (usage) yield { kind: 'usage', usage: readUsage(usage) }
-  for (const { id, name, args } of calls) {
-    yield { kind: 'call', call: { id, name, ...readArgs(args) } }
-  }
-  if (said.content === '' && calls.length === 0) return
-  const toolCalls =
-    calls.length > 0
-      ? {
-          tool_calls: calls.map(({ id, name, args, more }) =>
-            wireCall({ id, name, ...readArgs(args) }, more),
-          ),
-        }
-      : {}
+  const whole = calls.map(({ id, name, args }) => ({ id, name, ...readArgs(args) }))
+  for (const call of whole) yield { kind: 'call', call }
+  if (said.content === '' && whole.length === 0) return
+  const wired = whole.map((call, at) => wireCall(call, calls[at]?.more))
+  const toolCalls = wired.length > 0 ? { tool_calls: wired } : {}
   const signed = details.length > 0 ? { reasoning_details: details } : {}
   yield { kind: 'echo', message: { role: 'assistant', ...said, ...signed, ...toolCalls } }
 }
@@ -107,13 +100,14 @@ function addDetail(details: JsonRecord[], piece: JsonRecord) {
   details.push(isMore ? { ...last, ...piece, text: asText(last?.text) + piece.text } : piece)
 }
 
-/** Some servers count with every piece, and the last count is the whole. */
-function readUsage(told: JsonRecord): Usage {
-  const { prompt_tokens: prompt, completion_tokens: output, prompt_tokens_details: of } = told
-  const cached = isRecord(of) ? countOf(of.cached_tokens) : 0
+/** By the names of both protocols. Where servers count with every piece, the last count is the whole. */
+export function readUsage(told: JsonRecord): Usage {
+  const details = asRecord(told.prompt_tokens_details ?? told.input_tokens_details)
+  const cached = countOf(details.cached_tokens)
+  const input = Math.max(0, countOf(told.prompt_tokens ?? told.input_tokens) - cached)
+  const output = countOf(told.completion_tokens ?? told.output_tokens)
   const cost = typeof told.cost === 'number' ? told.cost : null
-  const input = Math.max(0, countOf(prompt) - cached)
-  return { input, cached, written: 0, output: countOf(output), cost }
+  return { input, cached, written: 0, output, cost }
 }
 
 interface WrittenCall {

@@ -1,8 +1,8 @@
 import { asRecord, asText, isRecord, type JsonRecord, recordsOf } from '../../shared/json'
 import { readArgs } from './begun-object'
-import { priorityIn, toolFor } from './chat-completions-api'
-import { countOf, toldBy } from './model'
-import type { CutOff, Image, ModelMessage, ModelPart, ModelRequest, Usage } from './model'
+import { priorityIn, readUsage, toolFor } from './chat-completions-api'
+import { toldBy } from './model'
+import type { CutOff, Image, ModelMessage, ModelPart, ModelRequest } from './model'
 import type { Objections } from './objections'
 import { brokenOff } from './refusals'
 import { streamEvents } from './wire'
@@ -53,16 +53,6 @@ export async function* askResponses(
   // A thought that led to nothing is refused when it comes back.
   while (output.at(-1)?.type === 'reasoning') output.pop()
   if (output.length > 0) yield { kind: 'echo', message: { output } }
-}
-
-function readUsage({
-  input_tokens: input,
-  input_tokens_details: of,
-  output_tokens: output,
-}: JsonRecord): Usage {
-  const cached = countOf(asRecord(of).cached_tokens)
-  const unseen = Math.max(0, countOf(input) - cached)
-  return { input: unseen, cached, written: 0, output: countOf(output), cost: null }
 }
 
 const isEnd = ({ type }: JsonRecord) =>
