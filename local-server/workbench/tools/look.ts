@@ -5,7 +5,6 @@ import { readForeign } from '../../../node/files'
 import { asTyped } from '../../reading/peoples-files'
 import { versionOf } from '../git/hand-over'
 import type { Turn } from '../turn'
-import { shortened } from './command'
 import { no, yes } from './done'
 import type { Done } from './done'
 import { numbered } from './edit-text'
@@ -84,12 +83,17 @@ export async function readLines(
   if (file.text.includes('\0')) return no(`${path} is no text.`)
   seen.set(place, file.text)
   await rememberTheirs(turn, place, file.text)
-  const lines = file.text.split('\n')
+  return showLines(turn, path, file.text.split('\n'), from)
+}
+
+/** As many as a model takes at once, and where it can read on. */
+export function showLines(turn: Turn, path: string, lines: readonly string[], from: number): Done {
   const start = Math.max(0, Math.trunc(from) - 1 || 0)
-  const end = Math.min(lines.length, start + MOST_LINES)
+  const most = numbered(lines, start, start + MOST_LINES)
+  const shown = most.length > MOST_READ ? most.slice(0, most.lastIndexOf('\n', MOST_READ)) : most
+  const end = start + shown.split('\n').length
   const left = lines.length - end
-  const more = left > 0 ? `\n[${left} more lines: read from ${end + 1}]` : ''
-  const told = shortened(numbered(lines, start, end), MOST_READ) + more
+  const told = left > 0 ? `${shown}\n[${left} more lines: read from ${end + 1}]` : shown
   show(turn, `read ${path}`, { type: 'read', name: basename(path), path }, told)
   return yes(told)
 }

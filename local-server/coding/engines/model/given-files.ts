@@ -13,10 +13,9 @@ import { readWords } from '../../../reading/peoples-files'
 import { readAttached } from '../../../reading/read-file'
 import type { CodingEvent, Session } from '../../../workbench/records'
 import { shortened } from '../../../workbench/tools/command'
-import { yes } from '../../../workbench/tools/done'
 import type { Done } from '../../../workbench/tools/done'
 import { numbered } from '../../../workbench/tools/edit-text'
-import { show } from '../../../workbench/tools/look'
+import { showLines } from '../../../workbench/tools/look'
 import type { Turn } from '../../../workbench/turn'
 
 /** Of a lock file, the model needs little. It can look up the rest. */
@@ -72,9 +71,8 @@ async function plainTextOf(path: string, locale: SupportedLocale): Promise<strin
 
 export const filesOf = ({ data }: CodingEvent) => recordsOf(data.attachments)
 
-const PART = 16_000
-/** People write a paragraph as one line, and programs a whole file. */
-const PIECES = /[^]{1,1000}/g
+/** People write a paragraph as one line, and programs a whole file. More of one isn't shown. */
+const PIECES = /[^]{1,400}/g
 
 /** Reads on in what the person gave to the agent: that lies elsewhere, or is no text that tools can show. */
 export async function readGiven(
@@ -93,13 +91,5 @@ export async function readGiven(
   if (reading.kind !== 'text') return null
   const text = (await plainTextOf(place, locale)) ?? wholeText(reading)
   const lines = text.split('\n').flatMap((line) => line.match(PIECES) ?? [''])
-  const start = Math.max(1, Math.trunc(Number(from)) || 1) - 1
-  let end = start
-  for (let length = 0; end < lines.length && length < PART; end += 1)
-    length += lines[end]?.length ?? 0
-  const more =
-    end < lines.length ? `\n[${lines.length - end} more lines: read from ${end + 1}]` : ''
-  const told = lines.slice(start, end).join('\n') + more
-  show(turn, `read ${named}`, { type: 'read', name: basename(place), path: named }, told)
-  return yes(told)
+  return showLines(turn, named, lines, Number(from))
 }
