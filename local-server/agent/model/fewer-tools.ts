@@ -1,4 +1,4 @@
-import type { OfferedTool } from './brief'
+import type { Brief, OfferedTool } from './brief'
 
 /** The tools of added servers, those first that can be missed best. Each server keeps its first ones. */
 function leastMissed(tools: readonly OfferedTool[]): readonly OfferedTool[] {
@@ -13,19 +13,19 @@ function leastMissed(tools: readonly OfferedTool[]): readonly OfferedTool[] {
 }
 
 /** Leaves out tools of added servers until they make up for what is too much. The app's own stay. */
-export function withoutSome(
-  tools: readonly OfferedTool[],
+export function withFewerTools(
+  brief: Brief,
   excess: number,
-  sizeOf: (tool: OfferedTool) => number,
-): readonly OfferedTool[] {
+  sizeOf: (tool: OfferedTool) => number = sizeOfAdded,
+): Brief | null {
   const gone = new Set<OfferedTool>()
   let left = excess
-  for (const tool of leastMissed(tools)) {
+  for (const tool of leastMissed(brief.tools)) {
     if (left <= 0) break
     gone.add(tool)
     left -= sizeOf(tool)
   }
-  return tools.filter((tool) => !gone.has(tool))
+  return gone.size > 0 ? { ...brief, tools: brief.tools.filter((tool) => !gone.has(tool)) } : null
 }
 
 /** "Invalid schema for function 'Shop_list': In context=('properties', 'ids'), array schema missing items." */

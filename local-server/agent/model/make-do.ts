@@ -4,8 +4,8 @@ import type { Refused } from '../../models/refusals'
 import type { Texts } from '../texts/texts'
 import { resultsIn, roundOf, withResults } from './brief'
 import type { Brief, Round } from './brief'
-import { mostToolsIn, withoutOdd } from './fewer-tools'
-import { withFewerTools, withinRoom } from './room'
+import { mostToolsIn, withFewerTools, withoutOdd } from './fewer-tools'
+import { withinRoom } from './room'
 import type { Less } from './room'
 
 /**

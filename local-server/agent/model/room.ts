@@ -3,8 +3,8 @@ import type { ModelResult } from '../../models/model'
 import { hasPictures, withoutPictures } from '../../models/pictures'
 import type { Texts } from '../texts/texts'
 import { resultsIn, withResults } from './brief'
-import type { Brief, OfferedTool } from './brief'
-import { sizeOfAdded, withoutSome } from './fewer-tools'
+import type { Brief } from './brief'
+import { sizeOfAdded, withFewerTools } from './fewer-tools'
 import { toldOfFiles } from './made-files'
 
 /** What is sent instead of a brief that was refused. */
@@ -16,15 +16,17 @@ export interface Less {
   readonly about?: readonly string[]
 }
 
+const sumOf = (lengths: readonly number[]) => lengths.reduce((sum, length) => sum + length, 0)
+
 /** Of all that can be left out. */
 const lengthOf = ({ instructions, tools, said, rounds, files }: Brief) =>
-  [
+  sumOf([
     lengthOfWords(said),
     ...rounds.map(({ length }) => length),
     ...tools.map(sizeOfAdded),
     ...toldOfFiles(files, tools.length > 0).map((told) => told.length),
     Math.max(0, instructions.length - SHORTEST),
-  ].reduce((sum, length) => sum + length, 0)
+  ])
 
 /** @param systemOf what else the model is told */
 export function withinRoom(
@@ -80,37 +82,24 @@ function leaveOut(brief: Brief, excess: number, ways: readonly Way[]): Brief {
 
 /** The oldest goes first. What the person asked last is touched when nothing else is left. */
 const WAYS: readonly Way[] = [
-  withoutMostTools,
-  withoutMostInstructions,
+  untilEven(withFewerTools, ({ tools }) => sumOf(tools.map(sizeOfAdded))),
+  untilEven(withShorterInstructions, ({ instructions }) => instructions.length),
   withoutFirstResult,
   withoutFirstQuestion,
   withoutFirstRound,
   (brief) => (brief.files.length > 0 ? { ...brief, files: [] } : null),
   withShorterRound,
-  (brief, over) => withFewerTools(brief, over, sizeOfAdded),
+  withFewerTools,
   withShorterInstructions,
   withShorterQuestion,
 ]
 
-export function withFewerTools(
-  brief: Brief,
-  excess: number,
-  sizeOf: (tool: OfferedTool) => number,
-) {
-  const tools = withoutSome(brief.tools, excess, sizeOf)
-  return tools.length < brief.tools.length ? { ...brief, tools } : null
-}
-
-/** Servers can bring more tools than there is conversation. Then they give way first, until both are even. */
-function withoutMostTools(brief: Brief, over: number): Brief | null {
-  const added = brief.tools.reduce((sum, tool) => sum + sizeOfAdded(tool), 0)
-  return withFewerTools(brief, Math.min(over, 2 * added - lengthOf(brief)), sizeOfAdded)
-}
-
-/** Years of memories and skills can be longer than the conversation. Then it is the same with them. */
-function withoutMostInstructions(brief: Brief, over: number): Brief | null {
-  const { length } = brief.instructions
-  return withShorterInstructions(brief, Math.min(over, 2 * length - lengthOf(brief)))
+/**
+ * Servers can bring more tools than there is conversation, and years of memories and skills can be longer. Then these
+ * give way first, until both are even.
+ */
+function untilEven(way: Way, lengthIn: (brief: Brief) => number): Way {
+  return (brief, over) => way(brief, Math.min(over, 2 * lengthIn(brief) - lengthOf(brief)))
 }
 
 function withShorterInstructions(brief: Brief, over: number): Brief | null {
