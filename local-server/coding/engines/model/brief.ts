@@ -37,10 +37,8 @@ const SETUP_FAILED =
 export async function systemFor(session: Session, locale: SupportedLocale): Promise<string> {
   const folder = session.workspace_path
   const { tests } = await ownCommands(folder)
-  const guide = await firstText(
-    GUIDES.map((name) => join(folder, name)),
-    locale,
-  )
+  const guides = GUIDES.map((name) => readWords(join(folder, name), locale).catch(() => null))
+  const guide = (await Promise.all(guides)).find(Boolean)
   const copies = session.workspaces.filter((one) => one.workspace_kind === 'git_worktree')
   const sources = copies.map((one) => one.source_path).join(', ')
   const links = session.source_contexts.map(
@@ -60,14 +58,6 @@ export async function systemFor(session: Session, locale: SupportedLocale): Prom
   ]
     .filter(Boolean)
     .join('\n\n')
-}
-
-async function firstText(paths: readonly string[], locale: SupportedLocale) {
-  for (const path of paths) {
-    const found = await readWords(path, locale).catch(() => null)
-    if (found) return found
-  }
-  return ''
 }
 
 const isSaid = ({ type, phase }: CodingEvent) => type === 'user_message' && phase === 'completed'
