@@ -89,6 +89,12 @@ export const isUsable = ({ type, baseUrl, key }: Connection) =>
 export const isPractice = ({ type, baseUrl }: Connection) =>
   type === 'quorl_cloud' && URL.parse(baseUrl)?.hostname === '127.0.0.1'
 
+/** All that are set up, but for the practice. */
+export const ownConnections = (settings: Settings, hosted: HostedCredential) =>
+  PROVIDER_IDS.map((type) => connectionOf(type, settings, hosted)).filter(
+    (connection) => isUsable(connection) && !isPractice(connection),
+  )
+
 /**
  * The connection for a task: of the provider that the person chose, unless the picked model is
  * another one's; else of the first provider that is set up.

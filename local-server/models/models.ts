@@ -9,8 +9,8 @@ import {
   fetchFromModel,
   findConnection,
   hostedStandIn,
-  isPractice,
   isUsable,
+  ownConnections,
 } from './connections'
 
 /** Answers in half the time, and in half the words. With the other one there are two to compare. */
@@ -61,10 +61,7 @@ export async function connectionWith(
   hosted: HostedCredential,
 ): Promise<Connection | null> {
   const usual = findConnection(settings, hosted, model)
-  const others = PROVIDER_IDS.map((type) => connectionOf(type, settings, hosted)).filter(
-    (connection) =>
-      isUsable(connection) && !isPractice(connection) && connection.type !== usual?.type,
-  )
+  const others = ownConnections(settings, hosted).filter(({ type }) => type !== usual?.type)
   if (!usual || model === null || others.length === 0) return usual
   for (const connection of [usual, ...others]) {
     if ((await knownModels(connection)).includes(model)) return connection

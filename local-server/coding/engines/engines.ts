@@ -1,9 +1,8 @@
 import { SOURCE_LOCALE } from '../../../shared/i18n/locales'
 import type { SupportedLocale } from '../../../shared/i18n/locales'
-import { PROVIDER_IDS } from '../../../shared/model-providers'
 import { speakerOf } from '../../speak'
 import { hasModel, limitsIn } from '../../choose-agent'
-import { connectionOf, isPractice, isUsable } from '../../models/connections'
+import { isPractice, ownConnections } from '../../models/connections'
 import { connectionWith, defaultModel, knownModels } from '../../models/models'
 import type { Stores } from '../../stores'
 import type { Session } from '../../workbench/records'
@@ -68,10 +67,7 @@ export function openEngines(
   }
 
   async function ownModels(): Promise<readonly string[]> {
-    const usable = PROVIDER_IDS.map((type) => connectionOf(type, settings, hosted)).filter(
-      (connection) => isUsable(connection) && !isPractice(connection),
-    )
-    const lists = usable.map(async (connection) => {
+    const lists = ownConnections(settings, hosted).map(async (connection) => {
       const known = await knownModels(connection)
       return known.length > 0 ? known : [await defaultModel(connection)]
     })
