@@ -12,7 +12,7 @@ import { isScenario, playScenario } from './practice/scenes/play'
 type Environment = Readonly<Record<string, string | undefined>>
 
 /** Longer than models think, and shorter than the page waits for a sign of life. */
-const PATIENCE_MS = 240_000
+export const PATIENCE_MS = 240_000
 
 /** Whether a model would answer, and not a scenario. */
 export function hasModel({ settings, hosted }: Stores, model: string | null = null) {

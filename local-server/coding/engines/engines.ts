@@ -1,7 +1,7 @@
 import { SOURCE_LOCALE } from '../../../shared/i18n/locales'
 import type { SupportedLocale } from '../../../shared/i18n/locales'
 import { speakerOf } from '../../speak'
-import { hasModel, limitsIn } from '../../choose-agent'
+import { hasModel, limitsIn, PATIENCE_MS } from '../../choose-agent'
 import { isPractice, ownConnections } from '../../models/connections'
 import { connectionWith, defaultModel, knownModels } from '../../models/models'
 import type { Stores } from '../../stores'
@@ -37,8 +37,15 @@ const PRACTICE = 'practice'
 
 const NO_MODEL = 'Codex works with a model of your own. Set one up under “Agent” in the settings.'
 
-/** As for the chat: longer than models think. */
-const PATIENCE_MS = 240_000
+/** @param reason why it can't work now */
+const rowOf = (
+  id: string,
+  label: string,
+  commands: readonly object[],
+  reason: string | null = null,
+) => ({ id, label, ...SUPPORTED, available: reason === null, reason, commands })
+
+const practiceRow = rowOf(PRACTICE, 'Practice agent', [...practiceCommands, ...clientCommands])
 
 interface EngineSetting {
   /** How fast the practice agent plays. */
@@ -74,26 +81,9 @@ export function openEngines(
     return [...new Set((await Promise.all(lists)).flat())].filter((model) => model !== '')
   }
 
-  const practiceRow = {
-    id: PRACTICE,
-    label: 'Practice agent',
-    ...SUPPORTED,
-    available: true,
-    reason: null,
-    commands: [...practiceCommands, ...clientCommands],
-  }
-
   return {
     all() {
-      const isReady = hasModel(stores)
-      const codexRow = {
-        id: 'codex',
-        label: 'Codex',
-        ...SUPPORTED,
-        available: isReady,
-        reason: isReady ? null : NO_MODEL,
-        commands: clientCommands,
-      }
+      const codexRow = rowOf('codex', 'Codex', clientCommands, hasModel(stores) ? null : NO_MODEL)
       return withoutPractice ? [codexRow] : [codexRow, practiceRow]
     },
     modelsOf: async (engineId) => (engineId === PRACTICE ? [PRACTICE] : ownModels()),
