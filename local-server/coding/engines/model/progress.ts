@@ -17,7 +17,6 @@ export function openProgress(
   let hasFailed = false
   let mayHaveWritten = false
   let checkedAt = Date.now()
-  let hasAsked = false
   return {
     note: ({ name, args }: ModelCall, { ok, text: told }: Done): Progress => {
       // Times and counts differ from run to run.
@@ -32,11 +31,5 @@ export function openProgress(
     },
     isUnchecked: async () =>
       hasFailed || (mayHaveWritten && tests.length > 0 && (await hasWritten(checkedAt))),
-    /** Whether this is the first time. */
-    askOnce() {
-      const isFirst = !hasAsked
-      hasAsked = true
-      return isFirst
-    },
   }
 }
