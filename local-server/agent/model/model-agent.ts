@@ -1,7 +1,7 @@
 import { setTimeout as wait } from 'node:timers/promises'
 import { asRecord, parseJson } from '../../../shared/json'
 import { HELD, isHeld } from '../../../node/fs-retry'
-import type { Agent, Outcome, Stage, Task, ToolCall } from '../agent'
+import type { Agent, Stage, Task, ToolCall } from '../agent'
 import { done, failed } from '../agent'
 import { noticeIn } from '../texts/texts'
 import { refused } from '../tools/tool'
@@ -83,20 +83,17 @@ export const modelAgent =
           brief = { ...brief, files: await readMadeFiles(task) }
         isEmpty &&= !hasDone && stage.written().trim() === ''
         const isOver = added.length === 0 && results.length === 0
-        if (!isOver && spent >= setting.tokens)
-          return { kind: 'incomplete', reason: 'spend_ceiling' }
-        if (!isOver) continue
-        return isEmpty ? failed('empty_answer', `${whoIs(connection)} sent an empty answer.`) : done
+        if (isOver && isEmpty)
+          return failed('empty_answer', `${whoIs(connection)} sent an empty answer.`)
+        if (isOver) return done
+        if (spent >= setting.tokens) return { kind: 'incomplete', reason: 'spend_ceiling' }
       }
       return { kind: 'incomplete', reason: 'round_cap' }
     } catch (error) {
-      if (error instanceof ProviderError) return failure(error, model)
-      throw error
+      if (!(error instanceof ProviderError)) throw error
+      return failed(error.code, error.message, { model, ...error.more })
     }
   }
-
-const failure = ({ code, message, more }: ProviderError, model: string): Outcome =>
-  failed(code, message, { model, ...more })
 
 /** What was said, with this message. */
 function saidIn({ history, input, attachments, locale }: Task, { notice }: Stage) {
