@@ -34,7 +34,7 @@ export async function shownOf(file: AttachedFile, longest: number, reader: Reade
   const { name, path } = file
   const { locale, notice } = reader
   const asPicture = () => picturesOf(file, longest, reader)
-  const first = isImage(file) || isScan(file) ? await asPicture() : null
+  const first = isPicture(file) ? await asPicture() : null
   if (first) return first
   const reading = await readAttached(path, locale)
   if (reading.kind === 'missing') return { name, text: `[${name} is no longer there.]`, images: [] }
@@ -45,7 +45,7 @@ export async function shownOf(file: AttachedFile, longest: number, reader: Reade
     const scan = isStamped(reading.text) ? await asPicture() : null
     return scan ? { ...scan, text: `${text}\n\n${scan.text}` } : { name, text, images: [] }
   }
-  const picture = isImage(file) || isScan(file) ? null : await asPicture()
+  const picture = isPicture(file) ? null : await asPicture()
   if (picture) return picture
   notice('unreadable', [name])
   return { name, text: `[${name} cannot be read as text. The person knows.]`, images: [] }
@@ -59,10 +59,8 @@ function isStamped(text: string): boolean {
   return text.length < pages * LONGEST_STAMP
 }
 
-const isImage = ({ mime }: Pick<AttachedFile, 'mime'>) => /^image\/(png|jpeg|gif|webp)$/.test(mime)
-
-/** No model takes these as they are. */
-const isScan = ({ mime, name }: AttachedFile) => mime === 'image/tiff' || /\.tiff?$/i.test(name)
+const isPicture = ({ mime, name }: AttachedFile) =>
+  /^image\/(png|jpeg|gif|webp|tiff)$/.test(mime) || /\.tiff?$/i.test(name)
 
 /** A picture, or the pages of a scan. Null for what is neither. */
 async function picturesOf(
