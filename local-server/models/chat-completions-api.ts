@@ -134,8 +134,7 @@ function takePiece(calls: WrittenCall[], piece: JsonRecord): WrittenCall | null 
     known.args += args
     return null
   }
-  const begun = { index, id: asText(id) || newCallId(), name: asText(name), more }
-  const call = { ...begun, args }
+  const call = { index, id: asText(id) || newCallId(), name: asText(name), args, more }
   calls.push(call)
   return call
 }

@@ -1,7 +1,7 @@
 import { existsSync, type Stats } from 'node:fs'
 import { readdir, rm, stat } from 'node:fs/promises'
 import { basename, dirname, join, sep } from 'node:path'
-import { asList, asRecord, isRecord, isText, type JsonRecord } from '../../shared/json'
+import { asList, asRecord, isRecord, type JsonRecord } from '../../shared/json'
 import { USAGE_EVENT } from './model'
 import { copyFileWhole } from '../../node/drafts'
 import { readJsonFile, writeJson } from '../../node/files'
@@ -130,14 +130,12 @@ export async function carryFiles(from: string, to: string, since: string): Promi
     if (!info || isAsFound(path, info)) continue
     const target = join(to, path)
     if (existsSync(target)) continue
-    const isCopied = await copyFileWhole(file, target).then(
-      () => true,
-      () => false,
-    )
-    isWhole &&= isCopied
+    await copyFileWhole(file, target).catch(() => {
+      isWhole = false
+    })
   }
   return isWhole
 }
 
 export const isWinner = (value: unknown): value is Verdict['winner'] =>
-  isText(value) && WINNERS.some((winner) => winner === value)
+  WINNERS.some((winner) => winner === value)

@@ -1,6 +1,6 @@
 import type { Image } from './model'
 
-interface Seen {
+export interface Seen {
   readonly text: string
   readonly images?: readonly Image[]
 }

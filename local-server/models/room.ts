@@ -1,17 +1,13 @@
-import type { Image, ModelMessage } from './model'
+import type { ModelMessage } from './model'
+import type { Seen } from './pictures'
 
 /** What a picture takes of the room, in characters. */
 const PICTURE = 6000
 /** With the sentence that stands in the gap. */
 export const SHORTEST = 800
 
-interface Words {
-  readonly text: string
-  readonly images: readonly Image[]
-}
-
-export const lengthOfWords = (said: readonly Words[]): number =>
-  said.reduce((sum, { text, images }) => sum + text.length + images.length * PICTURE, 0)
+export const lengthOfWords = (said: readonly Seen[]): number =>
+  said.reduce((sum, { text, images = [] }) => sum + text.length + images.length * PICTURE, 0)
 
 /** Of all that is sent with them, but for what pictures hold. */
 export function lengthOfMessages(messages: readonly ModelMessage[]): number {

@@ -73,7 +73,6 @@ export function serversCutShort(
   before: readonly OfferedTool[],
   after: readonly OfferedTool[],
 ): readonly string[] {
-  const kept = new Set(after)
-  const missing = after.length === 0 ? [] : before.filter((tool) => !kept.has(tool))
+  const missing = after.length === 0 ? [] : before.filter((tool) => !after.includes(tool))
   return [...new Set(missing.flatMap(({ server }) => server ?? []))]
 }
