@@ -97,6 +97,18 @@ it('names what can be looked up instead of showing it again, and lets the model 
   expect(toldIn(seen[4])).toContain('outside of this task')
 })
 
+it('lets the model read all of a file whose lines are long', async () => {
+  const lines = Array.from({ length: 150 }, (_, at) => `[${at}]${' word'.repeat(40)}`)
+  const { server, seen } = await startWith(({ messages }) => {
+    const { role, content } = recordsOf(messages).at(-1) ?? {}
+    const from = /read from (\d+)\]$/.exec(asText(content))?.[1]
+    return role === 'user' || from ? calls('read', { path: 'a.md', from }) : says('Words')
+  })
+  await begin(server, testRepository({ 'a.md': lines.join('\n') }), 'What does it say?')
+  const told = toldIn(seen.at(-1))
+  expect(lines.filter((line) => !told.includes(line))).toEqual([])
+})
+
 it('tells the model what the person’s app speaks, how they like it, and what the project says', async () => {
   const { server, seen } = await startWith(() => says('Gut'), 'de')
   const folder = testFolder({ 'a.txt': 'a' })
