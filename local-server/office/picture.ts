@@ -33,11 +33,10 @@ export const pictureOf = (bytes: Uint8Array, longest: number): Promise<Picture |
   read(bytes, longest, {})
 
 /** Many servers of models see black where nothing is, and black writing with it. */
-export const pictureForModel = (
-  bytes: Uint8Array,
-  longest: number,
-  page = 0,
-): Promise<Picture | null> => read(bytes, longest, { page, isOnWhite: true })
+export async function pictureForModel(bytes: Uint8Array, longest: number, page = 0) {
+  const picture = await read(bytes, longest, { page, isOnWhite: true })
+  return picture && { mime: picture.type, data: picture.bytes.toString('base64') }
+}
 
 /** The same for what the app or its agent has made, which may be a drawing. */
 export const ownPictureOf = (bytes: Uint8Array, longest: number): Promise<Picture | null> =>

@@ -1,6 +1,5 @@
 import { readForeign } from '../../../node/files'
 import { pagesOf, pictureForModel } from '../../office/picture'
-import type { Picture } from '../../office/picture'
 import type { SupportedLocale } from '../../../shared/i18n/locales'
 import type { AttachedFile, Stage } from '../agent'
 import { wholeText } from '../../reading/document-text'
@@ -74,7 +73,7 @@ async function picturesOf(
   const pictures = await Promise.all(
     pages.map((page, at) => pictureForModel(page, longest, page === bytes ? at : 0)),
   )
-  const images = pictures.filter((page) => page !== null).map(asImage)
+  const images = pictures.filter((page) => page !== null)
   if (images.length === 0) return null
   if (count === 1 && !isPdf(bytes)) return { name, text: '', images }
   if (images.length < count) notice('cutShort', [name])
@@ -87,10 +86,5 @@ async function pagesIn(bytes: Buffer) {
   const count = await pagesOf(bytes)
   return { pages: Array.from({ length: Math.min(count, MOST_PAGES) }, () => bytes), count }
 }
-
-export const asImage = ({ type, bytes }: Picture): Image => ({
-  mime: type,
-  data: bytes.toString('base64'),
-})
 
 export const fenced = (text: string) => `\`\`\`\n${text}\n\`\`\``

@@ -2,7 +2,6 @@ import { asText, isRecord } from '../../../shared/json'
 import type { Image } from '../../models/model'
 import { pictureForModel } from '../../office/picture'
 import { LONGEST_SIDE } from '../../reading/documents'
-import { asImage } from '../model/attached'
 import type { ToolOffer } from '../../mcp/servers'
 import type { Tool, Toolkit } from './tool'
 
@@ -52,7 +51,7 @@ async function imagesOf(pictures: readonly Uint8Array[]): Promise<readonly Image
   const images = await Promise.all(
     pictures.slice(0, MOST_PICTURES).map((bytes) => pictureForModel(bytes, LONGEST_SIDE)),
   )
-  return images.filter((image) => image !== null).map(asImage)
+  return images.filter((image) => image !== null)
 }
 
 /**
