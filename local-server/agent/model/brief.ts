@@ -166,8 +166,7 @@ function outlineOf({ name, args }: ModelCall, told = ''): string {
 export type Added = Pick<Said, 'text' | 'images'>
 
 export function withRound(
-  brief: Brief,
-  { echo, calls }: Heard,
+  { brief, echo, calls }: Pick<Heard, 'echo' | 'calls'> & { readonly brief: Brief },
   results: readonly ModelResult[],
   added: readonly Added[],
 ): Brief {

@@ -76,7 +76,7 @@ export const modelAgent =
         const isText = goesOn && heard.calls.length === 0
         const added = [...(isText ? [GO_ON] : []), ...stage.takeAddons()]
         const more = added.map((text) => ({ text, images: [] }))
-        brief = withRound(heard.brief, heard, results, more)
+        brief = withRound(heard, results, more)
         // A file is an answer, too. A step that failed is none.
         const hasDone = results.some(({ ok }) => ok)
         if (hasDone && brief.files.length > 0)

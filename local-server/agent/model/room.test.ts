@@ -2,7 +2,6 @@ import { expect, test } from 'vitest'
 import { openBrief, resultsIn, withRound } from './brief'
 import { withoutOldResults } from './room'
 
-const heard = { text: '', calls: [], cutOff: null, isLost: false, echo: [], usage: null }
 const picture = { mime: 'image/png', data: '' } as const
 
 test('what a model saw long ago makes room, and what it works with stays', () => {
@@ -10,7 +9,11 @@ test('what a model saw long ago makes room, and what it works with stays', () =>
   const rounds = ['1', '2', '3', '4']
   const brief = rounds.reduce(
     (before, id) =>
-      withRound(before, heard, [{ id, text: 'The page', ok: true, images: [picture] }], []),
+      withRound(
+        { brief: before, calls: [], echo: [] },
+        [{ id, text: 'The page', ok: true, images: [picture] }],
+        [],
+      ),
     openBrief({ ...given, room: 20_000 }),
   )
   const seen = withoutOldResults(brief).rounds.flatMap(resultsIn)

@@ -80,7 +80,7 @@ export const modelEngine =
         hasAsked ||= !heard.cutOff
         added.push({ text: hint, images: [] })
       }
-      brief = withRound(heard.brief, heard, results, added)
+      brief = withRound(heard, results, added)
     }
     throw new TurnFailure('round_cap', OUT_OF_STEPS)
   }
