@@ -46,6 +46,10 @@ async function openGallery(query = '', options: BrowserContextOptions = {}): Pro
   return page
 }
 
+/** It takes the focus a little after it is there. */
+const SEARCH = '.combobox-popup input:focus'
+const HIGHLIGHTED = '.combobox-option[data-highlighted]'
+
 const words = (page: Page) => page.locator(':focus').textContent()
 const focusedTest = (page: Page) =>
   page.evaluate<string | undefined>('document.activeElement?.dataset.test')
@@ -173,9 +177,9 @@ describe.concurrent('by keyboard alone', () => {
     const combobox = page.locator('[data-section="Lists to search"] .select').first()
     await combobox.focus()
     await keys(page, 'Enter')
-    await page.getByPlaceholder('Search', { exact: true }).waitFor()
+    await page.locator(SEARCH).waitFor()
     await page.keyboard.type('pro')
-    await expect.poll(() => page.getByRole('option').allTextContents()).toContain('Sable Pro')
+    await expect.poll(() => page.locator(HIGHLIGHTED).textContent()).toContain('Sable Pro')
     await keys(page, 'Enter')
     await expect.poll(() => combobox.textContent()).toContain('Sable Pro')
     await expect.poll(() => combobox.evaluate((trigger) => trigger.matches(':focus'))).toBe(true)
@@ -188,14 +192,14 @@ describe.concurrent('by keyboard alone', () => {
     const page = await openGallery()
     await page.locator('[data-test=with-actions]').focus()
     await keys(page, 'Enter')
-    const search = page.getByPlaceholder('Search', { exact: true })
+    const search = page.locator(SEARCH)
     await search.waitFor()
     await page.keyboard.type('ale')
     // The caret goes back in the words, not along the row.
     await keys(page, 'ArrowLeft', 'ArrowLeft', 'Backspace')
     await page.keyboard.type('sab')
     await expect.poll(() => search.inputValue()).toBe('sable')
-    const highlighted = page.locator('.combobox-option[data-highlighted]')
+    const highlighted = page.locator(HIGHLIGHTED)
     await expect.poll(() => highlighted.textContent()).toContain('Sable Max')
     await keys(page, 'Tab')
     await expect.poll(() => words(page)).toBe('View budgets')
