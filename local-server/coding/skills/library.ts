@@ -2,7 +2,7 @@ import { join } from 'node:path'
 import { asList, asText, isRecord, recordsOf, textsOf } from '../../../shared/json'
 import { readJsonFile, writeJson } from '../../../node/files'
 import type { Item } from '../../../node/collection'
-import { allSkills, isOwn, isSwitchedOn, skillFile } from '../../store/skills'
+import { allSkills, isOwn, isSwitchedOn, skillFile, usableSkills } from '../../store/skills'
 import type { Skills } from '../../store/skills'
 import type { CodeProjects } from '../projects'
 import type { Session } from '../../workbench/records'
@@ -81,19 +81,23 @@ export function openSkillLibrary(shelves: Shelves): SkillLibrary {
     return { item, files, selected_path: selected, content }
   }
 
-  const textsFor = async (projectId: string | null) => [
-    ...(await playbooks.textsFor(projectId)),
-    ...(await Promise.all(
-      items(projectId)
-        .filter(({ enabled, origin }) => enabled && (origin !== 'team' || projectId !== null))
-        .map(async (item): Promise<SkillText> => {
-          const { content } = await read(item.id, null)
-          const { kind, description, origin } = item
-          const isForAll = origin === 'team'
-          return { call: callOf(item), kind, isForAll, description, text: content }
-        }),
-    )),
-  ]
+  const textsFor = async (projectId: string | null) => {
+    const name = asText(projects.find(projectId)?.name)
+    const usable = usableSkills(skills, { name }).map(({ id }) => id)
+    return [
+      ...(await playbooks.textsFor(projectId)),
+      ...(await Promise.all(
+        items(projectId)
+          .filter(({ enabled, origin }) => enabled && (origin !== 'team' || projectId !== null))
+          .map(async (item): Promise<SkillText> => {
+            const { content } = await read(item.id, null)
+            const { id, kind, description, origin } = item
+            const isForAll = origin === 'team' || (origin === 'personal' && usable.includes(id))
+            return { call: callOf(item), kind, isForAll, description, text: content }
+          }),
+      )),
+    ]
+  }
 
   const keptFile = ({ id }: Session) => join(copies, id, 'skills.json')
 
@@ -129,16 +133,23 @@ export function openSkillLibrary(shelves: Shelves): SkillLibrary {
 }
 
 const LONGEST_UNASKED = 2000
+/** Of all of them together. Small models have room for twice as much. */
+const MOST_UNASKED = 30_000
 
 /** Instructions hold for everything. Of the rest, what nobody has called for is told in short. */
 const wordsOf = (known: readonly SkillText[], prompt: string) => {
   const called = new Set([...prompt.matchAll(/\$([\p{L}\p{N}_.-]+)/gu)].map(([, name]) => name))
+  const isUnasked = ({ call, kind, isForAll }: SkillText) =>
+    isForAll && kind !== 'instructions' && !called.has(call)
+  const share = Math.floor(MOST_UNASKED / known.filter(isUnasked).length)
   return known
-    .flatMap(({ call, kind, isForAll, description, text: words }) => {
+    .flatMap((skill) => {
+      const { call, kind, description, text: words } = skill
       if (called.has(call)) return [`The skill ${call} says:\n${words}`]
       if (kind === 'instructions') return [words]
-      if (!isForAll) return []
-      return [`Where it fits (${description}):\n${shortened(words, LONGEST_UNASKED)}`]
+      if (!isUnasked(skill)) return []
+      const short = shortened(words, Math.min(LONGEST_UNASKED, share))
+      return [`Where it fits (${description}):\n${short}`]
     })
     .join('\n\n')
 }

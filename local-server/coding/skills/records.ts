@@ -25,7 +25,7 @@ export interface LibraryDocument {
 export interface SkillText {
   readonly call: string
   readonly kind: LibraryItem['kind']
-  /** Chosen for all tasks of the project. */
+  /** Told in all tasks of the project, also where nobody calls for it. */
   readonly isForAll: boolean
   readonly description: string
   readonly text: string

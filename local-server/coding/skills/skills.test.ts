@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { recordsOf } from '../../../shared/json'
+import { type JsonRecord, recordsOf } from '../../../shared/json'
 import { startTestServer } from '../../testing'
 import { openStores } from '../../stores'
 import { openCoding } from '../coding'
@@ -118,4 +118,25 @@ it('tells an agent what its project follows, as it was when the task began', asy
   expect(await skillLibrary.wordsFor(other, 'Use $release-notes')).toBe('')
   await skillLibrary.keepAlso(other, session)
   expect(await skillLibrary.wordsFor(other, 'Use $release-notes')).toBe(words)
+})
+
+it('tells an agent of a person’s own skills, as far as they are kept to no other project', async () => {
+  const root = testFolder()
+  const stores = await openStores(root, root)
+  const { skillLibrary } = openCoding(root, stores, { speed: 1, release: '1' })
+  const add = (id: string, fields: JsonRecord = {}) =>
+    stores.skills.put({ id, description: `About ${id}`, declarative: `Mind ${id}.`, ...fields })
+  await add('races')
+  await add('ovens', { projects: ['Bakery'] })
+  await add('ferries', { enabled: false })
+  const source = { id: 'a', name: 'a', path: testFolder(), baseBranch: null, isClone: false }
+  const wish = { sources: [source], project: null, commands: [], ports: {}, body: {} }
+  const session = await newSession(wish)
+  const wordsFor = (prompt: string) => skillLibrary.wordsFor(session, prompt)
+  const words = await wordsFor('Review it')
+  expect(words).toMatch(/^Where it fits \(About races\):.*Mind races\.\s*$/s)
+  expect(await wordsFor('Use $ovens')).toContain('Mind ovens.')
+  for (let more = 0; more < 50; more += 1) await add(`no${more}`, { declarative: 'a'.repeat(5000) })
+  const many = await wordsFor('Review it')
+  expect([many.includes('About no49'), many.length < 40_000]).toEqual([true, true])
 })
