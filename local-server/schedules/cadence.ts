@@ -28,9 +28,20 @@ export function runAfter(timing: Timing, slot: number): number | null {
   return null
 }
 
-/** Of a run, by the clock of its zone. */
-export const timeOfDayAt = (slot: number, timezone: string): number =>
-  clockAt(slot, timezone) % DAY_MS
+/** Of the runs that are due by now: the latest, how many came before it, and which one follows. */
+export function latestRun(planned: Timing, due: number, now: number) {
+  const timeOfDay = planned.timeOfDay ?? clockAt(due, planned.timezone) % DAY_MS
+  const timing = { ...planned, timeOfDay }
+  let slot = due
+  let earlier = 0
+  let next = runAfter(timing, due)
+  while (next !== null && next <= now) {
+    slot = next
+    earlier += 1
+    next = runAfter(timing, next)
+  }
+  return { slot, earlier, next, timeOfDay }
+}
 
 /**
  * The run that is due next, where the one that is planned lies more than one run beyond it. Null where

@@ -3,6 +3,7 @@ import type { SupportedLocale } from '../../shared/i18n/locales'
 import { asList, asText, isRecord, type JsonRecord } from '../../shared/json'
 import type { Projects } from '../store/projects'
 import type { Schedule, ScheduleRun } from '../store/schedules'
+import { latestRun } from './cadence'
 
 export const newSchedule = (locale: SupportedLocale): Schedule => ({
   id: randomUUID(),
@@ -23,11 +24,24 @@ export const newSchedule = (locale: SupportedLocale): Schedule => ({
   missedRuns: 0,
 })
 
-export const resumed = {
+const resumed = {
   state: 'active',
   autoPausedAt: null,
   consecutiveFailures: 0,
 } as const satisfies Partial<Schedule>
+
+/** The latest run that was due during the pause is caught up. The others were not missed, but unwanted. */
+export function resume(schedule: Schedule, projects: Projects): Schedule {
+  const projectId = lostItsProject(schedule, projects) ? null : schedule.projectId
+  const active = { ...schedule, ...resumed, projectId }
+  const [due, now] = [Date.parse(schedule.nextRunAt ?? ''), Date.now()]
+  if (!(due <= now)) return active
+  const { slot, timeOfDay } = latestRun(schedule, due, now)
+  return { ...active, nextRunAt: new Date(slot).toISOString(), timeOfDay }
+}
+
+/** It ran, or its time has passed. */
+export const isOver = ({ state }: Schedule): boolean => state === 'missed' || state === 'done'
 
 /** The schedule with what a request's body changes of it, or null when it says no time to run at. */
 export function changed(schedule: Schedule, body: JsonRecord): Schedule | null {
@@ -36,8 +50,7 @@ export function changed(schedule: Schedule, body: JsonRecord): Schedule | null {
   const nextRunAt = given('next_run_at', timeOf, schedule.nextRunAt)
   if (nextRunAt === null && body.next_run_at !== undefined) return null
   // What has nothing ahead of it any more gets another chance with a new time.
-  const isOver = schedule.state === 'missed' || schedule.state === 'done'
-  const revived = body.enabled === true || (isOver && isAhead(nextRunAt))
+  const revived = body.enabled === true || (isOver(schedule) && isAhead(nextRunAt))
   const next = {
     ...schedule,
     ...(revived ? resumed : {}),

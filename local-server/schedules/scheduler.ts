@@ -7,7 +7,7 @@ import type { Turns } from '../agent/turns'
 import { isConfigured } from '../models/connections'
 import type { Schedule, ScheduleRun } from '../store/schedules'
 import type { Stores } from '../stores'
-import { earlierRun, runAfter, timeOfDayAt } from './cadence'
+import { earlierRun, latestRun } from './cadence'
 import { brokenOff, openRuns, wordsFor, type Result } from './runs'
 import { lostItsProject } from './schedule'
 
@@ -147,19 +147,10 @@ const once = (due: number, now: number): Due =>
     : { slot: due, after: { state: 'done' } }
 
 /** Of several that were missed, the latest is caught up. */
-function latest(planned: Schedule, due: number, now: number): Due {
-  const timeOfDay = planned.timeOfDay ?? timeOfDayAt(due, planned.timezone)
-  const schedule = { ...planned, timeOfDay }
-  let slot = due
-  let { missedRuns } = schedule
-  let next = runAfter(schedule, due)
-  while (next !== null && next <= now) {
-    slot = next
-    missedRuns += 1
-    next = runAfter(schedule, next)
-  }
+function latest(schedule: Schedule, due: number, now: number): Due {
+  const { slot, earlier, next, timeOfDay } = latestRun(schedule, due, now)
   const isTooLate = now - slot > CATCH_UP_MS
-  if (isTooLate) missedRuns += 1
+  const missedRuns = schedule.missedRuns + earlier + (isTooLate ? 1 : 0)
   const after = next === null ? ({ state: 'done' } as const) : {}
   const nextRunAt = next === null ? null : new Date(next).toISOString()
   return { slot: isTooLate ? null : slot, after: { ...after, missedRuns, nextRunAt, timeOfDay } }

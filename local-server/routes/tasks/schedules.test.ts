@@ -164,7 +164,7 @@ describe('schedules', () => {
   })
 
   test('that run once wait an hour for the server, and get another chance with a new time', async () => {
-    const { json, scheduler } = await startTestServer()
+    const { json, call, scheduler } = await startTestServer()
     const soon = Date.now() + DAY_MS
     const body = { ...schedule, cadence: 'once', next_run_at: new Date(soon).toISOString() }
     const path = `/schedules/${asText((await json('POST', '/schedules/', body)).id)}`
@@ -174,7 +174,22 @@ describe('schedules', () => {
     await json('PUT', path, { next_run_at: new Date(soon).toISOString() })
     expect(await now()).toMatchObject({ state: 'active' })
     await scheduler.runDue(soon + 59 * 60_000)
+    // What has run would count as missed.
+    expect((await call('POST', `${path}/resume`)).status).toBe(409)
     expect(await now()).toMatchObject({ state: 'done', runCount: 1 })
+  })
+
+  test('miss nothing while they are paused, and then catch up the latest run', async () => {
+    const { json, scheduler } = await startTestServer()
+    const next_run_at = new Date(Date.now() - 7 * DAY_MS - 60_000).toISOString()
+    const made = await json('POST', '/schedules/', { ...schedule, cadence: 'hourly', next_run_at })
+    const path = `/schedules/${asText(made.id)}`
+    await json('POST', `${path}/pause`)
+    await json('POST', `${path}/resume`)
+    await scheduler.runDue()
+    expect(recordsOf((await json('GET', '/schedules/')).schedules)).toMatchObject([
+      { state: 'active', missedRuns: 0, runCount: 1 },
+    ])
   })
 
   test('are paused with their project, and go on elsewhere only when somebody says so', async () => {

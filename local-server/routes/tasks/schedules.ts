@@ -3,13 +3,7 @@ import { json, notFound, refuse } from '../../../node/http/replies'
 import type { Reply } from '../../../node/http/replies'
 import { route } from '../../../node/http/router'
 import { localeIn } from '../../agent/texts/texts'
-import {
-  changed,
-  lostItsProject,
-  newSchedule,
-  resumed,
-  scheduleRecord,
-} from '../../schedules/schedule'
+import { changed, isOver, newSchedule, resume, scheduleRecord } from '../../schedules/schedule'
 import type { Scheduler } from '../../schedules/scheduler'
 import type { Schedule } from '../../store/schedules'
 import type { Stores } from '../../stores'
@@ -55,11 +49,11 @@ export const scheduleRoutes = ({ schedules, projects }: Stores, scheduler: Sched
     ),
     route(
       'POST /schedules/{id}/resume',
-      onSchedule((schedule) => {
-        const { projectId } = schedule
-        const kept = lostItsProject(schedule, projects) ? null : projectId
-        return save({ ...schedule, ...resumed, projectId: kept })
-      }),
+      onSchedule((schedule) =>
+        isOver(schedule)
+          ? refuse(409, 'This task’s time has passed. Edit it to give it a new time.')
+          : save(resume(schedule, projects)),
+      ),
     ),
     route(
       'POST /schedules/{id}/run-now',
