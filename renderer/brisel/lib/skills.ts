@@ -38,9 +38,9 @@ export function skillSwitchState(skill: Skill): SkillSwitchState {
   }
 }
 
-/** The person's own, and others have it from them. */
+/** The person's own, and others have it from them: everyone, or the teams and people whom they chose. */
 export const isOwnShared = (skill: Skill): boolean =>
-  skill.shared === true && hasCapability(skill, 'canEdit')
+  (skill.shared === true || skill.visibleToOthers === true) && hasCapability(skill, 'canEdit')
 
 /** The one project that a skill is for. Empty for all. */
 export const skillProject = ({ projects = [], project }: Skill): string =>

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { SkillRecord } from '../../api/skills'
-import { canToggleForEveryone, skillSwitchState } from '../../lib/skills'
+import { canToggleForEveryone, isOwnShared, skillSwitchState } from '../../lib/skills'
 import { findSkills, groupSkills } from './skill-list'
 
 const skills: readonly SkillRecord[] = [
@@ -42,3 +42,14 @@ test.each([
   expect(skillSwitchState(skill)).toMatchObject(state)
   expect(canToggleForEveryone({ ...skill, isBuiltin: true })).toBe(false)
 })
+
+test.each([
+  [{ shared: true }, true, true],
+  // With a team, or with people by name.
+  [{ shared: false, visibleToOthers: true }, true, true],
+  [{ shared: true, visibleToOthers: true }, false, false],
+  [{ shared: false }, true, false],
+])(
+  'who changes or removes %j, and may edit it (%j), changes it for others: %j',
+  (skill, canEdit, isIt) => expect(isOwnShared({ ...skill, capabilities: { canEdit } })).toBe(isIt),
+)
