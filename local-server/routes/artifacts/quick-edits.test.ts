@@ -71,6 +71,33 @@ test('a change asked for beside an artifact is made, shown in its chat, and take
   ])
 })
 
+test('a change is taken back at once, also while the agent works in its chat', async () => {
+  const provider = await startTestProvider([
+    calls('create_file', { title: 'List', filename: 'list.md', content: '- milk' }),
+    says('Made'),
+    calls('change_file', { file: 'list.md', changes: [{ old: 'milk', new: 'tea' }] }),
+    says('It says tea now.'),
+    { says: '', ends: 'never' },
+  ])
+  const { call, json, say } = await startTestServer()
+  await json('PUT', '/settings/openai_base_url', { value: provider.url })
+  const chat = { conversation: 'task-1' }
+  const made = (await say('A list', chat)).find(({ artifact }) => artifact)?.artifact
+  const workspace = `/artifacts/workspace/local/${String(asRecord(made).id)}`
+  const request = { message: 'Tea', conversationId: 'task-1' }
+  const end = (await readTurn(await call('POST', `${workspace}/quick-edits`, request))).at(-1)
+
+  const turn = call('POST', '/responses', { input: 'Plan the trip', stream: true, ...chat })
+  await expect.poll(() => provider.seen).toHaveLength(5)
+  const undo = `${workspace}/quick-edits/${String(end?.editId)}/undo`
+  expect(await json('POST', undo, {})).toMatchObject({ revision: { number: 3 } })
+
+  await json('POST', '/responses/cancel', { conversation_id: 'task-1' })
+  await readTurn(await turn)
+  const isTold = async () => JSON.stringify(await json('GET', '/conversations/task-1/items'))
+  await expect.poll(isTold).toContain('"undone":true')
+})
+
 test('without a model the request goes to the chat', async () => {
   const { call, json, say } = await startTestServer()
   await say('/scenario document')

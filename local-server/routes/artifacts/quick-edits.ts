@@ -57,10 +57,7 @@ export const quickEditRoutes = (stores: Stores, turns: Turns) => {
         messageId: randomUUID(),
         undone: false,
       })
-      // The change is safe by now, also where a full disk takes no message.
-      tellChat(stores, turns, artifact, edit).catch((error: unknown) =>
-        console.error('A chat was not told of a change:', error),
-      )
+      await tellChat(stores, turns, artifact, edit)
       const { id: editId, revisionId, previousRevisionId } = edit
       const versions = { revisionId, previousRevisionId, editId, undoable: before !== undefined }
       const error = status === 'error' ? { error: summary } : {}
@@ -140,8 +137,16 @@ export const quickEditRoutes = (stores: Stores, turns: Turns) => {
   ]
 }
 
-/** Keeps a message of the change in the chat that the person came from, for them and for the agent. */
-async function tellChat(
+/** The change is safe by now, also where a full disk takes no message, or the chat's agent is still at work. */
+async function tellChat(stores: Stores, turns: Turns, artifact: Artifact, edit: QuickEdit) {
+  const told = keepMessage(stores, turns, artifact, edit).catch((error: unknown) =>
+    console.error('A chat was not told of a change:', error),
+  )
+  if (!turns.isRunning(edit.conversationId ?? '')) await told
+}
+
+/** Of the change, in the chat that the person came from, for them and for the agent. */
+async function keepMessage(
   { conversations }: Stores,
   turns: Turns,
   { id, slug, title }: Artifact,
