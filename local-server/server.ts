@@ -146,7 +146,7 @@ export async function createLocalServer(
     }),
     ...submissionRoutes(stores.connections, stores.conversations),
     ...hostedAccountRoutes(stores.hosted, hostedPages),
-    ...orgBrandingRoutes(hostedPages),
+    ...orgBrandingRoutes(hostedPages, stores),
     ...codingRoutes(coding),
     ...(withoutPractice ? [] : played()),
     ...emptyListRoutes,

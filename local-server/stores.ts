@@ -11,6 +11,8 @@ import { openArtifacts } from './store/artifacts'
 import type { Artifacts } from './store/artifacts'
 import { openAttachments } from './store/attachments'
 import type { Attachments } from './store/attachments'
+import { holdBrand } from './store/brand'
+import type { Brand } from './store/brand'
 import { holdBrowserBridge } from './store/browser-bridge'
 import type { BrowserBridge } from './store/browser-bridge'
 import { openCollection } from '../node/collection'
@@ -47,6 +49,7 @@ export interface Stores {
   readonly settings: Settings
   readonly hosted: HostedCredential
   readonly browserBridge: BrowserBridge
+  readonly brand: Brand
   readonly projects: Projects
   readonly conversations: Conversations
   readonly artifacts: Artifacts
@@ -86,6 +89,7 @@ export async function openStores(
     ),
     hosted: holdHostedCredential(),
     browserBridge: holdBrowserBridge(),
+    brand: holdBrand(),
     projects,
     conversations: await openConversations(join(state, 'conversations')),
     artifacts: openArtifacts(state, projects, sharedPages),

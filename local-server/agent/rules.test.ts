@@ -74,3 +74,23 @@ test('of many skills those that are always on are told whole, and none that is s
     expect(lastResult(seen.at(-1))).toMatch(/^There is no file/)
   }
 })
+
+test('what an organisation says of its brand is told until it has none', async () => {
+  const provider = await startTestProvider(() => says('Fine'))
+  const guidelines = 'Say "bread", never "loaf".'
+  const appearance = { accent: '#c2571b', guidelines }
+  const branding = { enabled: true, org_name: 'Nordlicht', appearance }
+  const service = await startTestProvider(() => ({ status: 200, body: branding }))
+  const headers = { 'x-verdile-authorization': 'Bearer admin' }
+  const { json, say } = await startTestServer({ hostedOrigin: service.url, headers })
+  await json('PUT', '/settings/openai_base_url', { value: provider.url })
+  const told = async () => {
+    await say('A page on our bread')
+    return systemOf(provider.seen.at(-1))
+  }
+  expect(await json('PUT', '/org-branding/appearance', { guidelines })).toEqual(branding)
+  expect(service.seen[0]?.body).toEqual({ guidelines })
+  expect(await told()).toMatch(/brand of Nordlicht.*#c2571b.*never "loaf"/s)
+  await json('GET', '/org-branding')
+  expect(await told()).not.toContain('brand')
+})
