@@ -5,7 +5,7 @@ import { Icon, type IconName } from '../../../ui'
 import { indexProjectTasks } from '../../lib/project-facts'
 import { projectDisplayName } from '../../lib/project-names'
 import { describeSchedule } from '../../lib/schedules/cadence-text'
-import { artifacts } from '../../state/data/artifacts'
+import { useArtifactCount } from '../../state/data/artifacts'
 import { schedules } from '../../state/data/schedules'
 import { navigateTo, openProject, openSchedule, startTaskIn } from '../../state/navigation'
 import { projects } from '../../state/store/projects'
@@ -48,7 +48,7 @@ export function DrawerSections({ open, onOpen }: DrawerSectionsProps) {
         {...section('artifacts')}
         icon="spark"
         label="sidebar.nav.artifacts"
-        count={useStore(artifacts).length}
+        count={useArtifactCount()}
       >
         <Artifacts />
       </MobileAccordion>
@@ -141,7 +141,7 @@ function Schedules() {
 
 function Artifacts() {
   const t = useTexts('shell')
-  const count = useStore(artifacts).length
+  const count = useArtifactCount()
   if (count === 0) return <p className="drawer-note">{t('mobile.noArtifacts')}</p>
   return (
     <MobileRow

@@ -2,6 +2,7 @@ import { cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, beforeEach, describe, expect, test } from 'vitest'
 import { sharedTranslator } from '../../../lib/i18n'
 import type { TaskRecord } from '../../lib/turn/types'
+import { artifacts } from '../../state/data/artifacts'
 import { navPopoutOpen } from '../../state/store/frame'
 import { projects, selectedProject } from '../../state/store/projects'
 import { select, selection } from '../../state/store/selection'
@@ -74,6 +75,15 @@ describe('the drawer', () => {
     expect(screen.getByText('5 tasks')).toBeTruthy()
     press(/Tap to start chatting/)
     expect([selection.get().route, selectedProject.get()]).toEqual(['home', STALL])
+  })
+
+  test('counts what the library lists, which leaves out small apps of a chat', () => {
+    artifacts.set([{ path: '/menu.html' }, { path: '/timer.html', display: 'widget' }])
+    render(<MobileShell />)
+    press('Open menu')
+    press(/^Live Artifacts ?1$/)
+    expect(screen.getByText('1 total')).toBeTruthy()
+    artifacts.set([])
   })
 })
 

@@ -1,6 +1,6 @@
 /** What the agent made, in all projects. */
 import { createLatest } from '../../../lib/latest'
-import { createStore, useStore } from '../../../lib/store'
+import { createStore, useSelected, useStore } from '../../../lib/store'
 import { deleteArtifact, fetchArtifactsStrict } from '../../api/artifacts'
 import { sameArtifact } from '../../lib/artifacts/artifact-files'
 import { artifactUuid } from '../../lib/artifacts/artifact-keys'
@@ -43,6 +43,15 @@ export function changeArtifacts(change: (artifacts: Artifacts) => Artifacts): vo
   artifacts.set(next)
   if (isLoading) void reloadArtifacts()
 }
+
+/** How many the library has of a kind. Small apps of a conversation are no part of it. */
+export const useArtifactCount = (
+  isCounted: (artifact: ArtifactRecord) => boolean = () => true,
+): number =>
+  useSelected(
+    artifacts,
+    (all) => all.filter((one) => !isWidgetArtifact(one) && isCounted(one)).length,
+  )
 
 const knownIn = (all: Artifacts, artifact: ArtifactRecord): ArtifactRecord =>
   all.find((one) => sameArtifact(one, artifact)) ?? artifact

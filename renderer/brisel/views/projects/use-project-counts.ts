@@ -3,7 +3,7 @@ import { useStore } from '../../../lib/store'
 import { isArtifactOf, isScheduleOf } from '../../lib/project-facts'
 import type { ProjectRecord } from '../../lib/projects'
 import type { TaskRecord } from '../../lib/turn/types'
-import { artifacts } from '../../state/data/artifacts'
+import { useArtifactCount } from '../../state/data/artifacts'
 import { countProjectMemories, projectMemories } from '../../state/data/project-memories'
 import { schedules } from '../../state/data/schedules'
 
@@ -15,7 +15,7 @@ export function useProjectCounts(project: ProjectRecord, tasks: readonly TaskRec
   const { id = '', shared } = project
   const memories = useStore(projectMemories).get(id) ?? 0
   const scheduled = useStore(schedules)
-  const made = useStore(artifacts)
+  const made = useArtifactCount((one) => isArtifactOf(one, project))
   useEffect(() => {
     if (shared) return
     const timer = setTimeout(() => void countProjectMemories({ id }), LOOKED_AT_AFTER_MS)
@@ -25,7 +25,7 @@ export function useProjectCounts(project: ProjectRecord, tasks: readonly TaskRec
     ['tasks', tasks.length],
     ['memories', memories],
     ['schedules', shared ? 0 : scheduled.filter((one) => isScheduleOf(one, project)).length],
-    ['artifacts', made.filter((one) => isArtifactOf(one, project)).length],
+    ['artifacts', made],
   ] as const
   return counts.filter(([, count]) => count > 0)
 }

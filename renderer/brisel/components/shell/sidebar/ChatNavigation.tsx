@@ -4,8 +4,7 @@ import { useTexts } from '../../../../lib/i18n'
 import { createPart } from '../../../../lib/part'
 import { useSelected, useStore } from '../../../../lib/store'
 import { Icon, Kbd, type IconName } from '../../../../ui'
-import { isWidgetArtifact } from '../../../lib/artifacts/artifact-kinds'
-import { artifacts } from '../../../state/data/artifacts'
+import { useArtifactCount } from '../../../state/data/artifacts'
 import { useConnectors } from '../../../state/data/connections'
 import { schedules } from '../../../state/data/schedules'
 import { settings } from '../../../state/data/settings'
@@ -68,9 +67,6 @@ export function ChatNavigation({ entries, isHidden = false }: ChatNavigationProp
   )
 }
 
-const countArtifacts = (all: ReturnType<typeof artifacts.get>): number =>
-  all.filter((one) => !isWidgetArtifact(one)).length
-
 interface SectionsProps extends Pick<ChatNavigationProps, 'entries'> {
   readonly heading?: string
   readonly artifactsRef?: Ref<HTMLButtonElement>
@@ -82,7 +78,7 @@ function Sections({ entries, heading, artifactsRef }: SectionsProps) {
   const showCounters = useStore(settings).showCounters === true
   const counts: Partial<Readonly<Record<AppRouteName, number>>> = {
     projects: useSelected(projects, ({ length }) => length),
-    artifacts: useSelected(artifacts, countArtifacts),
+    artifacts: useArtifactCount(),
     scheduled: useStore(schedules).length,
     customize: useConnectors().length,
   }
