@@ -1,5 +1,5 @@
-/** Who types without accents finds names that have them. */
-const normalizeForSearch = (text: string | null | undefined): string =>
+/** A text as all lists search it: who types without accents finds names that have them. */
+export const foldForSearch = (text: string | null | undefined): string =>
   (text ?? '')
     .normalize('NFD')
     .replaceAll(/[\u0300-\u036F]/g, '')
@@ -10,6 +10,6 @@ export function matchesSearch(
   query: string | null | undefined,
   ...fields: readonly (string | null | undefined)[]
 ): boolean {
-  const wanted = normalizeForSearch(query)
-  return fields.some((field) => normalizeForSearch(field).includes(wanted)) || wanted === ''
+  const wanted = foldForSearch(query)
+  return fields.some((field) => foldForSearch(field).includes(wanted)) || wanted === ''
 }

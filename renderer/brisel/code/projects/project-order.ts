@@ -1,10 +1,9 @@
 import type { CodeProject } from '../../api/coding/records/projects'
 import { compareNames } from '../../lib/compare-names'
+import { matchesSearch } from '../../lib/matches-search'
 
 export const SORTS = ['updated', 'name'] as const
 export type ProjectSort = (typeof SORTS)[number]
-
-const has = (text: string, words: string): boolean => text.toLowerCase().includes(words)
 
 /** Those whose name, or that of something in them, has the words, in the order that was asked for. */
 export function shownProjects(
@@ -12,11 +11,8 @@ export function shownProjects(
   query: string,
   sort: ProjectSort,
 ): readonly CodeProject[] {
-  const words = query.trim().toLowerCase()
   return projects
-    .filter(
-      ({ name, resources }) => has(name, words) || resources.some((one) => has(one.name, words)),
-    )
+    .filter((one) => matchesSearch(query, one.name, ...one.resources.map(({ name }) => name)))
     .toSorted((one, two) =>
       sort === 'name'
         ? compareNames(one.name, two.name)

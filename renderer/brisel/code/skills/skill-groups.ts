@@ -4,6 +4,7 @@ import type {
   SkillLibraryPage,
   SkillSource,
 } from '../../api/coding/records/skills'
+import { matchesSearch } from '../../lib/matches-search'
 
 export const ORIGINS = ['all', 'team', 'personal', 'built_in'] as const
 export type Origin = (typeof ORIGINS)[number]
@@ -19,14 +20,10 @@ interface SkillGroups {
 
 /** A source without skills is hidden by a search alone. */
 export function groupSkills(page: SkillLibraryPage, query: string, origin: Origin): SkillGroups {
-  const words = query.trim().toLowerCase()
   const matching = page.items.filter(
     (item) =>
       (origin === 'all' || origin === item.origin) &&
-      [item.name, item.description, item.source_name, item.path]
-        .join(' ')
-        .toLowerCase()
-        .includes(words),
+      matchesSearch(query, [item.name, item.description, item.source_name, item.path].join(' ')),
   )
   const of = (wanted: Origin) => matching.filter((item) => item.origin === wanted)
   const team = of('team')
@@ -34,7 +31,7 @@ export function groupSkills(page: SkillLibraryPage, query: string, origin: Origi
   return {
     sources: sources
       .map((source) => ({ source, items: team.filter((item) => item.source_id === source.id) }))
-      .filter(({ items }) => words === '' || items.length > 0),
+      .filter(({ items }) => query.trim() === '' || items.length > 0),
     personal: of('personal'),
     builtIn: of('built_in'),
   }

@@ -21,10 +21,9 @@ interface SidebarLists<Task> {
 
 export function sidebarLists<Task extends CodeTask>(
   tasks: readonly Task[],
-  search: string,
+  query: string,
   { organization, sortOrder }: CodeTaskNavigation,
 ): SidebarLists<Task> {
-  const query = search.trim().toLowerCase()
   const found = tasks.filter((task) => matchesCodeTaskQuery(task, query))
   const active = found
     .filter(({ archived }) => !archived)

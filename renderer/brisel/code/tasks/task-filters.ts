@@ -4,6 +4,7 @@ import type { CodeProject } from '../../api/coding/records/projects'
 import type { CodingSession } from '../../api/coding/records/session'
 import { describeCodeTaskStatus } from '../../lib/code-tasks/status'
 import { compareNames } from '../../lib/compare-names'
+import { matchesSearch } from '../../lib/matches-search'
 
 export const ALL = 'all'
 /** Tasks that belong to no project. */
@@ -112,7 +113,6 @@ export function shownTasks(
   labels: Labels,
   { query, project, status, isArchived, sort }: TaskChoices,
 ): readonly CodingSession[] {
-  const needle = query.trim().toLowerCase()
   return sessions
     .filter((session) => {
       const { project_id: id = '' } = session
@@ -121,7 +121,7 @@ export function shownTasks(
         session.archived === isArchived &&
         (project === ALL || (project === NO_PROJECT ? id === '' : id === project)) &&
         passesStatus(session, status) &&
-        words.some((text) => text?.toLowerCase().includes(needle))
+        matchesSearch(query, ...words)
       )
     })
     .toSorted(COMPARE[sort])

@@ -2,6 +2,7 @@
 import { asRecord, isRecord } from '../../../../shared/json'
 import { sharedTranslator } from '../../../lib/i18n'
 import { readStoredJson, writeStored } from '../../../lib/storage'
+import { matchesSearch } from '../matches-search'
 import { describeCodeTaskStatus, type CodeTask } from './status'
 
 const NAVIGATION_KEY = 'brisel:code-task-navigation:v1'
@@ -53,12 +54,11 @@ export function codeTaskProjectName(task: CodeTask): string {
   return task.project_name || segmentsOf(path).at(-1) || path
 }
 
-/** @param query in small letters */
 export const matchesCodeTaskQuery = (task: CodeTask, query: string): boolean =>
-  [task.title, codeTaskProjectName(task), codeTaskProjectLabel(task)]
-    .join(' ')
-    .toLowerCase()
-    .includes(query)
+  matchesSearch(
+    query,
+    [task.title, codeTaskProjectName(task), codeTaskProjectLabel(task)].join(' '),
+  )
 
 export function shortenPath(path: string): string {
   const segments = segmentsOf(path)

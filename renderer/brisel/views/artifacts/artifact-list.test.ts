@@ -39,6 +39,13 @@ test('the search and the filters narrow the list together', () => {
   expect(idsOf(findArtifacts(listed, '', { ...NO_FILTER, access: 'private' }))).toBe('1 3')
 })
 
+test('accents count neither as they are typed nor as a file has them', () => {
+  const cafe = listArtifacts([{ id: 'cafe', path: '/menu café.md'.normalize('NFD') }], false)
+  for (const query of ['cafe', 'Café']) {
+    expect(idsOf(findArtifacts(cafe, query, NO_FILTER))).toBe('cafe')
+  }
+})
+
 const page = { ext: '.html', publishedUrl: 'https://x' }
 test.each<[ArtifactRecord, boolean, string, string]>([
   [{ ext: '.html' }, false, 'private', 'Not shared yet'],

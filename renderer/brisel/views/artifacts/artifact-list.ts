@@ -4,6 +4,7 @@ import type { ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
 import { isHtmlArtifact, isLiveApp, isWidgetArtifact } from '../../lib/artifacts/artifact-kinds'
 import { artifactFileName, artifactTitle } from '../../lib/artifacts/artifact-files'
 import { compareNames } from '../../lib/compare-names'
+import { foldForSearch } from '../../lib/matches-search'
 import { artifactSection, type ArtifactSection } from '../../lib/sharing/sharing-texts'
 import type { ShareAudience } from '../../lib/sharing/audience'
 import type { Team } from '../../lib/sharing/directory'
@@ -13,7 +14,7 @@ import { shareAudienceOf } from '../../lib/sharing/share-audience'
 export interface ListedArtifact {
   readonly artifact: ArtifactRecord
   readonly title: string
-  /** What is searched, in small letters. */
+  /** What is searched. */
   readonly words: string
   readonly type: string
   readonly status: 'shared' | 'not_shared'
@@ -45,7 +46,7 @@ export const listArtifacts = (
     return {
       artifact,
       title: artifactTitle(artifact),
-      words: `${title}\n${path}\n${kind}`.toLowerCase(),
+      words: foldForSearch(`${title}\n${path}\n${kind}`),
       type: typeOf(artifact),
       status: publishedUrl ? 'shared' : 'not_shared',
       access: shareAudienceOf(artifact, { isOrganization, teams }),
@@ -72,7 +73,7 @@ export const findArtifacts = (
   query: string,
   filtering: Filtering,
 ): readonly ListedArtifact[] => {
-  const wanted = query.trim().toLowerCase()
+  const wanted = foldForSearch(query)
   const active = FILTERS.filter((name) => filtering[name] !== ALL)
   return listed.filter(
     (one) => one.words.includes(wanted) && active.every((name) => one[name] === filtering[name]),

@@ -1,6 +1,7 @@
 /** Which past comparisons are listed, and in what order. */
 import { compareNames } from '../../lib/compare-names'
 import { comparisonModelName, SIDE_LABELS, type Comparison } from '../../lib/comparisons/comparison'
+import { matchesSearch } from '../../lib/matches-search'
 import { timeOf } from '../../lib/relative-time'
 
 export const ALL = 'all'
@@ -20,13 +21,12 @@ export function filterComparisons(
   { query, model, verdict, sort }: HistoryChoices,
   models: readonly { readonly id: string; readonly name: string }[],
 ): readonly Comparison[] {
-  const wanted = query.trim().toLowerCase()
   const fits = (one: Comparison): boolean => {
     const ids = SIDE_LABELS.map((side) => one.sides[side].model ?? '')
     if (model !== ALL && !ids.includes(model)) return false
     if (verdict !== 'all' && (one.verdict !== null) !== (verdict === 'judged')) return false
     const names = ids.map((id) => comparisonModelName(models, id))
-    return [one.title, ...ids, ...names].join(' ').toLowerCase().includes(wanted)
+    return matchesSearch(query, [one.title, ...ids, ...names].join(' '))
   }
   return all.filter(fits).sort((one, other) => {
     if (sort === 'prompt') return compareNames(one.title, other.title)

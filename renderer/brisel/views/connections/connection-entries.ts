@@ -1,6 +1,7 @@
 /** What the page lists: connections of three kinds as one list, with what they are found and sorted by. */
 import type { SavedConnection } from '../../api/connections/connectors'
 import { compareNames } from '../../lib/compare-names'
+import { matchesSearch } from '../../lib/matches-search'
 import { type ConnectionIdentity, describeConnection } from '../../lib/connection-identity'
 import { timeOf } from '../../lib/relative-time'
 import type { CustomConnection, DatasourceConnection } from '../../state/data/connections'
@@ -53,13 +54,10 @@ export const sortConnections = (
   sort: ConnectionSort,
 ): readonly ConnectionEntry[] => entries.toSorted(ORDERS[sort])
 
-export function findConnections(
+export const findConnections = (
   entries: readonly ConnectionEntry[],
   query: string,
-): readonly ConnectionEntry[] {
-  const wanted = query.trim().toLowerCase()
-  if (wanted === '') return entries
-  return entries.filter(({ connection: { name, engine }, title, subtitle }) =>
-    [name, engine, title, subtitle].some((text) => text.toLowerCase().includes(wanted)),
+): readonly ConnectionEntry[] =>
+  entries.filter(({ connection: { name, engine }, title, subtitle }) =>
+    matchesSearch(query, name, engine, title, subtitle),
   )
-}

@@ -1,5 +1,6 @@
 /** Which schedules the list shows, and in which order. */
 import { compareNames } from '../../lib/compare-names'
+import { matchesSearch } from '../../lib/matches-search'
 import { projectDisplayName } from '../../lib/project-names'
 import type { ProjectRecord } from '../../lib/projects'
 import { timeOf } from '../../lib/relative-time'
@@ -25,17 +26,12 @@ export const sortSchedules = (
 export function findSchedules(
   all: readonly ScheduleRecord[],
   projects: readonly ProjectRecord[],
-  given: string,
+  query: string,
 ): readonly ScheduleRecord[] {
-  const query = given.trim().toLowerCase()
-  if (query === '') return all
   const namesOf = new Map(
     projects.map((project) => [project.id, `${projectDisplayName(project)} ${project.name}`]),
   )
   return all.filter(({ title = '', prompt = '', projectId }) =>
-    [title, prompt, (projectId && namesOf.get(projectId)) ?? '']
-      .join(' ')
-      .toLowerCase()
-      .includes(query),
+    matchesSearch(query, [title, prompt, projectId && namesOf.get(projectId)].join(' ')),
   )
 }

@@ -1,5 +1,6 @@
 /** Which skills the screen shows, in which order and under which headings. */
 import { compareNames } from '../../lib/compare-names'
+import { matchesSearch } from '../../lib/matches-search'
 import type { SkillRecord } from '../../api/skills'
 import { timeOf } from '../../lib/relative-time'
 import { SKILL_SECTIONS, skillSection, type SkillSection } from '../../lib/sharing/skill-access'
@@ -16,12 +17,9 @@ export function findSkills(
   skills: readonly SkillRecord[],
   { query, sort }: { readonly query: string; readonly sort: SkillSort },
 ): readonly SkillRecord[] {
-  const wanted = query.trim().toLowerCase()
   const fits = (skill: SkillRecord) =>
-    [skill.label, skill.description ?? '', skillProject(skill)].some((words) =>
-      words.toLowerCase().includes(wanted),
-    )
-  return (wanted ? skills.filter(fits) : skills).toSorted(ORDERS[sort])
+    matchesSearch(query, skill.label, skill.description, skillProject(skill))
+  return skills.filter(fits).toSorted(ORDERS[sort])
 }
 
 export interface SkillGroup {

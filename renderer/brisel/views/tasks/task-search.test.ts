@@ -55,6 +55,7 @@ test.each([
   ['alpha', 'all', ['Task c', 'Digest', 'Task a']],
   ['', 'Alpha', ['Digest', 'Task a']],
   ['c alpha', 'all', ['Task c']],
+  ['tásk c', 'all', ['Task c']],
 ])('found by "%s" in %s', (query, project, expected) => {
   expect(titles(filterEntries(entries, query, project))).toEqual(expected)
 })

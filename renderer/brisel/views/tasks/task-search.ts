@@ -1,5 +1,6 @@
 /** Which tasks the screen of all tasks shows, and in which order. */
 import { compareNames } from '../../lib/compare-names'
+import { foldForSearch } from '../../lib/matches-search'
 import { projectDisplayName } from '../../lib/project-names'
 import type { ProjectRecord } from '../../lib/projects'
 import { timeOf } from '../../lib/relative-time'
@@ -24,7 +25,7 @@ const FALLBACK_PROJECT = 'general'
 /** @param untitledSchedule how a schedule without a title is called */
 export function sortable(entry: TaskListEntry, untitledSchedule: string): SortableEntry {
   const { title, project, time } = fieldsOf(entry, untitledSchedule)
-  const searched = [title, project].filter(Boolean).join(' ').toLowerCase()
+  const searched = foldForSearch(`${title} ${project}`)
   return { entry, title, project, time: timeOf(time), searched }
 }
 
@@ -64,7 +65,7 @@ export function filterEntries(
   given: string,
   project: string,
 ): readonly SortableEntry[] {
-  const query = given.trim().toLowerCase()
+  const query = foldForSearch(given)
   return entries.filter(
     (one) => one.searched.includes(query) && (project === ALL_PROJECTS || one.project === project),
   )

@@ -3,6 +3,7 @@ import { sharedTranslator } from '../../../../lib/i18n'
 import type { AgentCommand } from '../../../api/coding/records/computers'
 import type { SkillLibraryItem } from '../../../api/coding/records/skills'
 import { supersedesText } from '../../../lib/code-tasks/session'
+import { matchesSearch } from '../../../lib/matches-search'
 
 interface ItemWords {
   readonly id: string
@@ -79,9 +80,7 @@ export function commandPaletteSkills(
   skills: readonly SkillLibraryItem[],
 ): readonly PaletteItem[] {
   if (query === null) return []
-  const needle = query.trim().toLowerCase()
-  const matches = (...fields: readonly string[]) =>
-    fields.some((field) => field.toLowerCase().includes(needle))
+  const matches = (...fields: readonly string[]) => matchesSearch(query, ...fields)
   const named = new Map<string, SkillPaletteItem>()
   for (const skill of skills) {
     const { kind, name, enabled, description, source_name } = skill

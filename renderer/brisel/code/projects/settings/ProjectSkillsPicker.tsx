@@ -4,6 +4,7 @@ import { formatList, useTexts } from '../../../../lib/i18n'
 import { Button, Callout, Checkbox, Icon, Input } from '../../../../ui'
 import type { SkillLibraryItem } from '../../../api/coding/records/skills'
 import { supersedesText } from '../../../lib/code-tasks/session'
+import { matchesSearch } from '../../../lib/matches-search'
 import { toggleSkillPath, type SkillSelection } from './skill-selection'
 import './project-settings.css'
 
@@ -87,9 +88,9 @@ function SkillChoices(props: SkillChoicesProps) {
   const { team, maintained, selected, loading, error, onChange, onOpenSkills } = props
   const t = useTexts('code')
   const [query, setQuery] = useState('')
-  const wanted = query.trim().toLowerCase()
+  const isSearched = query.trim() !== ''
   const matches = ({ name, description, source_name, path }: SkillLibraryItem) =>
-    [name, description, source_name, path].join(' ').toLowerCase().includes(wanted)
+    matchesSearch(query, [name, description, source_name, path].join(' '))
   const found = team.filter(matches)
   const sources = new Set(found.map((item) => item.source_id ?? ''))
   const included = maintained.filter(matches)
@@ -100,8 +101,8 @@ function SkillChoices(props: SkillChoicesProps) {
     if (sources.size === 0 && included.length === 0) {
       return (
         <div className="setup-empty">
-          <p>{t(wanted ? 'skills.view.noMatch' : 'projectSkills.empty')}</p>
-          {!wanted && onOpenSkills && (
+          <p>{t(isSearched ? 'skills.view.noMatch' : 'projectSkills.empty')}</p>
+          {!isSearched && onOpenSkills && (
             <Button size="sm" onClick={onOpenSkills}>
               {t('projectSkills.openSkills')}
             </Button>

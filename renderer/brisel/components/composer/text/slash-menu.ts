@@ -1,5 +1,6 @@
 /** The menu that a slash opens while a message is written. */
 import type { SkillRecord } from '../../../api/skills'
+import { matchesSearch } from '../../../lib/matches-search'
 
 export interface SlashMenuItem {
   readonly id: string
@@ -39,7 +40,5 @@ export function slashMenuItems(
     .map(({ label, description }): SlashMenuItem => {
       return { id: `skill:${label}`, label, hint: description ?? '', kind: 'skill', name: label }
     })
-  return [...actions, ...offered].filter(({ label, hint }) =>
-    [label, hint].some((words) => words.toLowerCase().includes(query)),
-  )
+  return [...actions, ...offered].filter(({ label, hint }) => matchesSearch(query, label, hint))
 }

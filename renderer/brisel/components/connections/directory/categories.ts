@@ -3,6 +3,7 @@ import type { Translate } from '../../../../lib/i18n'
 import type { ConnectorEntry } from '../../../api/connections/connectors'
 import { compareNames } from '../../../lib/compare-names'
 import { inWords } from '../../../lib/connection-identity'
+import { matchesSearch } from '../../../lib/matches-search'
 import { connectorAbout } from './connector-about'
 
 type Texts = Translate<'library'>
@@ -74,11 +75,9 @@ export function groupConnectorsByCategory(
 }
 
 /** An empty query finds everything. */
-export function findConnectors(entries: Entries, query: string): Entries {
-  const wanted = query.trim().toLowerCase()
-  return entries.filter((entry) => {
+export const findConnectors = (entries: Entries, query: string): Entries =>
+  entries.filter((entry) => {
     const { label, description, category, aliases = [] } = entry
     const said = [label, connectorAbout(entry), description, category, ...aliases]
-    return said.join(' ').toLowerCase().includes(wanted)
+    return matchesSearch(query, said.join(' '))
   })
-}
