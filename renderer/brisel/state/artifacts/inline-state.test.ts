@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { JsonRecord } from '../../../../shared/json'
+import { pause } from '../../../lib/pause'
 import { tryApi } from '../../api/testing'
 import type * as Cache from './inline-cache'
 import type * as Inline from './inline-state'
@@ -124,6 +125,24 @@ test('nothing is saved before it is known what was kept', async () => {
     ])
   end()
   expect(files).toEqual(kept)
+})
+
+test('what the server could not take is saved once it can, and never over what is newer', async () => {
+  const [chat, viewer] = [openPage(), openPage()]
+  const [endChat, endViewer] = [keep(artifact, chat.page), keep(artifact, viewer.page)]
+  failures = 1
+  chat.say({ type: 'state', state: { flour: 500 } })
+  await expect.poll(() => files['state.json'], { timeout: 8000 }).toBe('{"flour":500}')
+
+  failures = 1
+  chat.say({ type: 'state', state: { flour: 600 } })
+  await expect.poll(() => failures, { timeout: 8000 }).toBe(0)
+  viewer.say({ type: 'state', state: { flour: 700 } })
+  await expect.poll(() => files['state.json'], { timeout: 8000 }).toBe('{"flour":700}')
+  endChat()
+  endViewer()
+  await pause(500)
+  expect(files['state.json']).toBe('{"flour":700}')
 })
 
 test('a submission counts once, and nothing too large is kept', () => {

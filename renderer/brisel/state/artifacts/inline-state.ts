@@ -38,8 +38,16 @@ export interface InlineSubmission {
   readonly message: string
 }
 
+interface KeptFile {
+  readonly path: string
+  readonly summary: string
+  readonly delayMs: number
+  /** What any frame of the page had last. */
+  readonly newest: () => string | undefined
+}
+
 /** A file beside the page. Only the last of several changes is saved, and one after the other. */
-function createFile(artifact: ArtifactRecord, path: string, summary: string, delayMs: number) {
+function createFile(artifact: ArtifactRecord, { path, summary, delayMs, newest }: KeptFile) {
   let revisionId: string | null = null
   let pending: string | null = null
   let timer: ReturnType<typeof setTimeout> | undefined
@@ -57,14 +65,17 @@ function createFile(artifact: ArtifactRecord, path: string, summary: string, del
   const flush = () => {
     clearTimeout(timer)
     saving = saving.then(async () => {
-      const content = pending
-      if (content === null) return
+      const waiting = pending
+      if (waiting === null) return
+      const content = newest() ?? waiting
       try {
         await put(content)
-        if (pending === content) pending = null
+        if (pending === waiting) pending = null
         noteSaved(inlineStateKey(artifact), content)
       } catch (error) {
         diagnostic(SCOPE, 'WARNING', `inline_${path.replace('.json', '')}_save_failed`, error)
+        clearTimeout(timer)
+        if (!NO_PLACE.includes(refusalStatus(error))) timer = setTimeout(flush, RETRY_MS)
       }
     })
     return saving
@@ -113,8 +124,18 @@ export function keepInlineState(
   const key = inlineStateKey(artifact)
   if (key === '') return () => {}
   const hasServer = workspacePath(artifact) !== null
-  const stateFile = createFile(artifact, 'state.json', 'Inline state', 600)
-  const snapshotFile = createFile(artifact, 'snapshot.json', 'Inline snapshot', 1000)
+  const stateFile = createFile(artifact, {
+    path: 'state.json',
+    summary: 'Inline state',
+    delayMs: 600,
+    newest: () => readState(key)?.content,
+  })
+  const snapshotFile = createFile(artifact, {
+    path: 'snapshot.json',
+    summary: 'Inline snapshot',
+    delayMs: 1000,
+    newest: () => snapshots.get(key),
+  })
   /** What the page and the app agree on. */
   let exchanged: string | null = null
   let wasHanded = false
