@@ -9,14 +9,10 @@ import { serve } from '../node/http/serve'
 import { createAgent } from './choose-agent'
 import { readDocumentsWith } from './reading/apart'
 import { onAppGone, readFirstLine, readLaunch } from './launch'
+import { watchClock } from './schedules/clock'
 import { createLocalServer } from './server'
 
 const HANDOFF_TIMEOUT_MS = 10_000
-const SCHEDULE_CHECK_MS = 5000
-/** A look that comes so late did not merely wait for a busy moment: the machine slept. */
-const ASLEEP_MS = 20_000
-/** The network, and what opens the person's accounts, come a little later than the app or the machine. */
-const SETTLES_MS = 30_000
 
 /** Above the least version that the app accepts. */
 const RELEASE = '0.26.12.3.2'
@@ -32,24 +28,6 @@ const { values: options } = parseArgs({
     unauthorized: { type: 'boolean', default: false },
   },
 })
-
-/** A program keeps the zone that it began in, and people travel. Unsetting it has the system asked again. */
-function followTimeZone() {
-  if (process.env.TZ === undefined) delete process.env.TZ
-}
-
-/** Looks now and then for what is due, but not right after a start or a waking: it would fail. */
-function watchClock(runDue: () => void) {
-  let lookedAt = Date.now()
-  let settledAt = lookedAt + SETTLES_MS
-  setInterval(() => {
-    followTimeZone()
-    const now = Date.now()
-    if (Math.abs(now - lookedAt) > ASLEEP_MS) settledAt = now + SETTLES_MS
-    lookedAt = now
-    if (now >= settledAt) runDue()
-  }, SCHEDULE_CHECK_MS)
-}
 
 const MOST_HELD_MS = 500
 
@@ -97,9 +75,7 @@ async function main() {
   const { turns, scheduler, coding } = await opened
   console.log(`brisel-server ${options.release} on port ${launch.port}, data in ${launch.root}`)
 
-  watchClock(() => {
-    scheduler.runDue().catch((error: unknown) => console.error('Schedules failed:', error))
-  })
+  watchClock(scheduler)
 
   // Turns that run are written down before the program goes.
   stop = () =>

@@ -11,6 +11,7 @@ import type { Answer } from '../../node/http/serve'
 import { createAgent } from '../../local-server/choose-agent'
 import { signInWayBack } from '../../local-server/routes/connector-sign-ins'
 import { previewRoutes } from '../../local-server/routes/artifacts/artifacts'
+import { watchClock } from '../../local-server/schedules/clock'
 import { createLocalServer } from '../../local-server/server'
 import type { LocalServer } from '../../local-server/server'
 import { openPreviews } from '../../local-server/store/previews'
@@ -233,7 +234,10 @@ function openTenants({ data, accounts }: Deployment, previews: Previews) {
     }
     const agent = createAgent(process.env, false, true)
     const skills = skillsFor(account, organization)
-    return createLocalServer(launch, agent, previews, undefined, skills)
+    const server = await createLocalServer(launch, agent, previews, undefined, skills)
+    // What is scheduled runs also while no page is open.
+    watchClock(server.scheduler)
+    return server
   }
   const open = (account: string, organization: string, hostedOrigin: string) => {
     const key = `${account}/${organization}`
