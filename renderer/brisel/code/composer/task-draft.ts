@@ -62,6 +62,12 @@ export function writeDraftReferences(
   writeAt(key, { text: getComposerDraft(key), references: change(referencesAt(key)) })
 }
 
+/** The task is gone for good. */
+export function forgetTaskDraft(taskId: string): void {
+  writeAt(taskDraftKey(taskId), NOTHING)
+  writeAt(sendingKeyOf(taskId), NOTHING)
+}
+
 export function useDraftReferences(taskId: string): readonly PromptReference[] {
   const stored = useSyncExternalStore(subscribeDraftAttachments, () =>
     getDraftAttachments(taskDraftKey(taskId)),
