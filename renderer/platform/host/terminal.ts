@@ -8,7 +8,7 @@ export const terminal = {
   sendCodingTerminalInput: send('sendCodingTerminalInput'),
   resizeCodingTerminal: send('resizeCodingTerminal'),
   isCodingTerminalRunning: ask('isCodingTerminalRunning', () => false),
-  killCodingTerminal: send('killCodingTerminal'),
+  killCodingTerminal: tell('killCodingTerminal'),
   removeCodingTask: tell('removeCodingTask'),
   onCodingTerminalData: listen('onCodingTerminalData'),
   onCodingTerminalExit: listen('onCodingTerminalExit'),

@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest'
+import { host } from '../../../platform/host'
 import { setTasks, tasks } from '../store/tasks'
 import { requestDeleteProject } from './projects'
 
@@ -16,4 +17,16 @@ test('a deleted project takes no task along of another that works in the same fo
   const capabilities = { canDelete: true }
   await requestDeleteProject({ id: 'bread', name: 'Bread', path: '/bakery', capabilities })
   expect(tasks.get().map(({ id }) => id)).toEqual(['cakes'])
+})
+
+test('the coding tool works no longer in a project that is deleted', async () => {
+  const end = vi.spyOn(host, 'killCodingTerminal').mockResolvedValue(undefined)
+  const task = { title: '', messages: [], projectId: 'bread' }
+  setTasks([
+    { ...task, id: 'oven', harness: 'claude-code' },
+    { ...task, id: 'dough' },
+    { ...task, id: 'icing', harness: 'claude-code', projectId: 'cakes' },
+  ])
+  await requestDeleteProject({ id: 'bread', name: 'Bread', capabilities: { canDelete: true } })
+  expect(end.mock.calls).toEqual([['oven']])
 })

@@ -3,6 +3,7 @@ import { diagnostic } from '../../../../shared/diagnostics'
 import { sharedTranslator } from '../../../lib/i18n'
 import { messageOf } from '../../../lib/message-of'
 import { createStore, useStore } from '../../../lib/store'
+import { host } from '../../../platform/host'
 import { createProject, deleteProject, renameProject as renameOnServer } from '../../api/projects'
 import { ownProjectNamed, type ProjectRecord } from '../../lib/projects'
 import { projectDisplayName } from '../../lib/project-names'
@@ -12,7 +13,7 @@ import { changeArtifacts, reloadArtifacts } from '../data/artifacts'
 import { reloadProjects } from '../data/projects'
 import { reloadTasks } from '../data/refresh'
 import { confirm } from '../dialogs'
-import { forgetDrafts, forgetTask, leaveTask } from '../settle/delete-task'
+import { forgetDrafts, forgetTask, isForTool, leaveTask } from '../settle/delete-task'
 import { notify } from '../store/toasts'
 import { projects, selectedProject, setProjects } from '../store/projects'
 import { select } from '../store/selection'
@@ -75,6 +76,7 @@ async function performDeleteProject(project: ProjectRecord): Promise<void> {
   const key = keyOf(project)
   deletingProjects.set(new Set([...deletingProjects.get(), key]))
   try {
+    await endTools(project)
     await deleteProject(project)
     removeProject(project)
     await Promise.all([reloadProjects(), reloadArtifacts(), reloadTasks()])
@@ -95,12 +97,22 @@ async function performDeleteProject(project: ProjectRecord): Promise<void> {
 const isSame = (one: string | null | undefined, other: string | null | undefined): boolean =>
   Boolean(one) && one === other
 
-function removeProject(project: ProjectRecord): void {
-  // Two projects may work in one folder.
-  const isOfProject = ({ projectId, projectName, projectPath }: TaskRecord) =>
+/** Two projects may work in one folder. */
+const isTaskOf =
+  (project: ProjectRecord) =>
+  ({ projectId, projectName, projectPath }: TaskRecord): boolean =>
     projectId && project.id
       ? projectId === project.id
       : isSame(projectName, project.name) || isSame(projectPath, project.path)
+
+/** The coding tool works on while nobody looks, also in a folder that is gone. The server ends its own agent. */
+async function endTools(project: ProjectRecord): Promise<void> {
+  const worked = tasks.get().filter(isTaskOf(project)).filter(isForTool)
+  await Promise.allSettled(worked.map(({ id }) => host.killCodingTerminal(id)))
+}
+
+function removeProject(project: ProjectRecord): void {
+  const isOfProject = isTaskOf(project)
   for (const { id } of tasks.get().filter(isOfProject)) {
     markDeleted(id)
     leaveTask(id)

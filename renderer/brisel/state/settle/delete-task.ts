@@ -51,7 +51,7 @@ export async function handleDeleteTask(id: string): Promise<void> {
 }
 
 /** It has a working copy of its own. */
-const isForTool = ({ harness }: TaskRecord): boolean => harness === 'claude-code'
+export const isForTool = ({ harness }: TaskRecord): boolean => harness === 'claude-code'
 
 /** The task goes at once, and comes back with its drafts when the server refuses. */
 export async function performDeleteTask(id: string): Promise<void> {
