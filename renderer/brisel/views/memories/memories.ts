@@ -164,7 +164,9 @@ export async function forgetAll(): Promise<void> {
     failedText: t('memory.resetFailed'),
   })
   if (!isDone) return
-  change({ path: null, draft: null })
+  // It is kept elsewhere, too, and would come back with the next memory of that kind.
+  writeDraft(null)
+  change({ path: null })
   await loadMemories()
   succeed(t('memory.resetDone'))
 }
