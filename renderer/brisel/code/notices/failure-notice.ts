@@ -1,6 +1,5 @@
 /** Why a run failed, where the person can do something about it. */
 import { asText } from '../../../../shared/json'
-import { brandProductName } from '../../../lib/product-name'
 import { inPageLanguage, sharedTranslator, type Translate } from '../../../lib/i18n'
 import type { CodingEvent } from '../../api/coding/records/events'
 import type { CodingSession } from '../../api/coding/records/session'
@@ -77,8 +76,8 @@ const COMPOSER_NOTICES: ReadonlyMap<unknown, FailureRow> = new Map([
   [
     'rate_limited',
     {
-      title: (t) =>
-        t('composerNotices.rateLimited.title', { product: brandProductName('Verdile') }),
+      // Its provider is whoever the person has a key for.
+      title: (t, { model }) => t('composerNotices.rateLimited.title', { product: model }),
       body: (t) => t('composerNotices.rateLimited.body'),
       isTemporary: true,
     },

@@ -50,6 +50,11 @@ test.each<[string, object, string | undefined, readonly string[]]>([
   expect(noticesOf(fields, code).map(({ key }) => key)).toEqual(keys),
 )
 
+test('who has a key of their own reads of their model, and of no service that they don’t use', () =>
+  expect(noticesOf(FAILED, 'rate_limited')[0]?.title).toBe(
+    'Model m-1 is receiving too many requests at once',
+  ))
+
 test('a failure says whose budget is used up, and of what', () => {
   const data = { status: 'failed', code: 'budget_exceeded', budget_scope: 'org' }
   const sessionEvent = event(1, 'session', { data: { ...data, budget_model: 'b' } })
