@@ -1,5 +1,5 @@
 import { createHmac } from 'node:crypto'
-import { readdir, readFile, writeFile } from 'node:fs/promises'
+import { readdir, readFile, readlink, rm, symlink, writeFile } from 'node:fs/promises'
 import { connect } from 'node:net'
 import { dirname, join } from 'node:path'
 import { text as streamText } from 'node:stream/consumers'
@@ -183,6 +183,28 @@ test('a task outlives its damaged record', async () => {
     { id: 'task-1', title: 'Which flour?' },
   ])
 })
+
+test.runIf(process.platform === 'linux')(
+  'one record that cannot be read hides no tasks',
+  async () => {
+    const first = await startTestServer()
+    await first.say('Which flour?', { conversation: 'task-1' })
+    await first.say('Which oven?', { conversation: 'task-2' })
+    first.kill()
+    const record = join(first.root, 'server/conversations/task-1/record.json')
+    await rm(record)
+    // As on a disk with faults, this fails with an error of its own.
+    await symlink('/proc/self/mem', record)
+    vi.spyOn(console, 'error').mockImplementationOnce(() => {})
+    const second = await startTestServer({ root: first.root })
+    expect((await second.json('GET', '/conversations/')).conversations).toMatchObject([
+      { id: 'task-2', title: 'Which oven?' },
+      { id: 'task-1', title: 'Which flour?' },
+    ])
+    // It may be there again at the next start.
+    expect(await readlink(record)).toBe('/proc/self/mem')
+  },
+)
 
 test.each(['a request', 'a mark left in the store'])(
   'a sign-out by %s takes all that led to a model',

@@ -6,6 +6,7 @@ import { asText, isRecord } from '../../shared/json'
 import type { JsonRecord } from '../../shared/json'
 import { fieldsLeftIn, readEntries } from '../../node/damaged'
 import { isSafeName, namesIn, writeJson } from '../../node/files'
+import { retryOnTransientLock } from '../../node/fs-retry'
 import { openMessageLog } from './message-log'
 import type { Message, MessageLog } from './message-log'
 import { writtenMap } from '../../node/written-map'
@@ -49,20 +50,31 @@ export async function openConversations(root: string): Promise<Conversations> {
     logs.set(id, log)
     return log
   }
+  /** What stands in a record, as far as it can be read. Null where the disk doesn't give it. */
+  const readRecord = (id: string) =>
+    retryOnTransientLock(() =>
+      readEntries(recordOf(id), isConversation, (text) => ({
+        ...blank,
+        createdAt: '',
+        updatedAt: '',
+        ...fieldsLeftIn(text),
+        id,
+      })),
+    ).catch((error: unknown) => {
+      console.error(`The record of the task ${id} cannot be read:`, error)
+      return null
+    })
   const found: Conversation[] = []
   for (const name of (await namesIn(root)).filter(isSafeName)) {
     // A folder without any is one that was being deleted.
     if (!existsSync(recordOf(name))) continue
-    const value = readEntries(recordOf(name), isConversation, (text) => ({
-      ...blank,
-      createdAt: '',
-      updatedAt: '',
-      ...fieldsLeftIn(text),
-      id: name,
-    }))
-    const known = value?.updatedAt ? value : recordFrom(name, await messages(name).all(), value)
+    const value = await readRecord(name)
+    const known = value?.updatedAt
+      ? value
+      : recordFrom(name, await messages(name).all(), value ?? undefined)
     if (known) found.push(known)
-    if (known && known !== value) await writeJson(recordOf(name), known)
+    // What the disk doesn't give now may be there at the next start.
+    if (known && value !== null && known !== value) await writeJson(recordOf(name), known)
   }
   const {
     all: records,
