@@ -1,7 +1,7 @@
 import { useTexts } from '../../../lib/i18n'
 import { emphasised } from '../../../lib/i18n/emphasised'
 import { Button } from '../../../ui'
-import { openLocalPath } from '../links/web-links'
+import { openFile } from '../../state/actions/files'
 import { FilePath } from '../session/view/facts'
 import './extensions.css'
 
@@ -20,7 +20,7 @@ export function AgentConfig({ path }: { readonly path: string }) {
         </p>
         <FilePath path={path} />
       </div>
-      <Button size="sm" onClick={() => void openLocalPath(path)}>
+      <Button size="sm" onClick={() => void openFile(path)}>
         {t('extensions.config.open')}
       </Button>
     </div>

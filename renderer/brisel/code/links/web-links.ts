@@ -37,5 +37,3 @@ export async function openRepositoryLink(repository: string): Promise<void> {
     throw new Error(readable(answer.reason, t('externalLink.openRepositoryFailed')))
   }
 }
-
-export const openLocalPath = (path: string) => host.openPath(path)

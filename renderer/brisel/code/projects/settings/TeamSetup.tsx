@@ -3,7 +3,8 @@ import { useAct } from '../../../../lib/use-act'
 import { Badge, Button, Callout, Checkbox, Collapsible, Icon } from '../../../../ui'
 import { codingApi } from '../../../api/coding/client'
 import type { CodeProject, PlaybookStatus } from '../../../api/coding/records/projects'
-import { openLocalPath, openRepositoryLink } from '../../links/web-links'
+import { openFile } from '../../../state/actions/files'
+import { openRepositoryLink } from '../../links/web-links'
 import { DiffPatchView } from '../../session/diffs/DiffPatchView'
 import { repositoryNameFromUrl } from '../resources/resource-identity'
 import './project-settings.css'
@@ -146,7 +147,7 @@ function Details({ playbook, status }: Pick<TeamSetupProps, 'playbook' | 'status
         {t('projectSettings.teamSetup.openSource')}
       </Button>
       {playbook.cache_path && (
-        <Button size="sm" onClick={() => void openLocalPath(playbook.cache_path)}>
+        <Button size="sm" onClick={() => void openFile(playbook.cache_path)}>
           {t('projectSettings.teamSetup.openLocalCopy')}
         </Button>
       )}
