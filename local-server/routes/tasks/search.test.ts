@@ -69,3 +69,20 @@ test('a page is found beside many tasks of its name', async () => {
 test('an excerpt has its arithmetic, and no other asterisks', () => {
   expect(excerpt('So **3*4** is 12, *not* 2**3', 'so')).toBe('So 3*4 is 12, not 2**3')
 })
+
+test('a file is found by its name, and leads to the task that it was given to', async () => {
+  const { call, json, say } = await startTestServer()
+  const form = new FormData()
+  form.append('files', new Blob(['Rent: 900'], { type: 'text/plain' }), 'Lease Café.txt')
+  const upload = await json('POST', '/attachments/general/task-1/upload', form)
+  const [{ id } = {}] = recordsOf(upload.list)
+  for (const again of ['', ' again']) {
+    await say(`/scenario chart${again}`, { conversation: 'task-1', attachment_ids: [id] })
+  }
+  const find = async () => recordsOf((await json('GET', '/search?q=lease%20cafe')).results)
+  expect(await find()).toMatchObject([
+    { type: 'attachment', id, title: 'Lease Café.txt', sessionId: 'task-1' },
+  ])
+  await call('DELETE', `/attachments/general/task-1/${String(id)}`)
+  expect(await find()).toEqual([])
+})

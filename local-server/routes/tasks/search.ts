@@ -1,9 +1,10 @@
-import { asText, type JsonRecord } from '../../../shared/json'
+import { asText, type JsonRecord, recordsOf } from '../../../shared/json'
 import type { Call } from '../../../node/http/calls'
 import { json } from '../../../node/http/replies'
 import { route } from '../../../node/http/router'
 import type { HostedPages } from '../../publishing/hosted-pages'
 import type { Conversation } from '../../store/conversations'
+import type { Message } from '../../store/message-log'
 import type { Stores } from '../../stores'
 
 const MOST = 40
@@ -11,7 +12,7 @@ const READ_TOGETHER = 50
 
 /** Looks through names first and then through what was said, the newest task first. */
 export const searchRoutes = (
-  { conversations, projects, artifacts, schedules }: Stores,
+  { conversations, projects, artifacts, attachments, schedules }: Stores,
   hosted: HostedPages,
 ) => {
   /** What has the words in its name, by its kind. */
@@ -44,6 +45,13 @@ export const searchRoutes = (
       .map(({ id, title }) => ({ type: 'schedule', id, title })),
   ]
 
+  /** Who tries again sends the same files once more. */
+  const filesWith = (messages: readonly Message[], task: string) => {
+    const given = messages.flatMap((message) => recordsOf(message.attachments))
+    const ids = new Set(given.map(({ id }) => asText(id)))
+    return [...ids].flatMap((id) => attachments.get(task, id) ?? [])
+  }
+
   return [
     route('GET /search', async (call) => {
       const wanted = fold(call.query.get('q') ?? '').trim()
@@ -72,7 +80,18 @@ export const searchRoutes = (
               return []
             })
           const hit = messages.map(({ content }) => content.replaceAll(FORM, ' ')).find(has)
-          return hit ? [{ type: 'task', id, title, subtitle: excerpt(hit, wanted) }] : []
+          return [
+            ...(hit ? [{ type: 'task', id, title, subtitle: excerpt(hit, wanted) }] : []),
+            ...filesWith(messages, id)
+              .filter(({ name }) => has(name))
+              .map((file) => ({
+                type: 'attachment',
+                id: file.id,
+                title: file.name,
+                subtitle: title,
+                sessionId: id,
+              })),
+          ]
         })
         results.push(...(await Promise.all(read)).flat())
       }
