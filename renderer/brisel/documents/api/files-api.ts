@@ -1,8 +1,13 @@
 import { asRecord, isRecord, parseJson, textOf } from '../../../../shared/json'
 import { sharedTranslator } from '../../../lib/i18n'
+import { host } from '../../../platform/host'
 import { ApiError, BASE, authFetch } from '../../api'
 import { docExportPath, docPath } from '../../api/doc-path'
-import { filenameFromContentDisposition, saveBlobAs } from '../../state/auth-files'
+import {
+  filenameFromContentDisposition,
+  mobileDownloadMessage,
+  saveBlobAs,
+} from '../../state/auth-files'
 
 const texts = sharedTranslator('docs')
 
@@ -26,6 +31,7 @@ export async function downloadDocExport(
   id: string,
   format: string,
 ): Promise<string> {
+  if (host.isMobileShell) throw new Error(mobileDownloadMessage())
   const response = await fetchExport(project, id, format)
   const told = response.headers.get('Content-Disposition')
   const name = filenameFromContentDisposition(told, `doc.${format}`)

@@ -27,7 +27,7 @@ export interface ArtifactActions {
   readonly openOutside: Act | null
   readonly openFolder: Act | null
   readonly openInTab: Act | null
-  readonly download: (() => Promise<boolean>) | null
+  readonly download: Act | null
 }
 
 /** Where an app with a server of its own runs. Empty while it doesn't. */
@@ -67,7 +67,12 @@ export function useArtifactActions(artifact: ArtifactRecord): ArtifactActions {
     ? attempt(() => openDraftTab(artifact), t('viewer.openInBrowserFailed'))
     : null
   const reachedAt = address || publishedUrl
-  const download = () => downloadArtifact({ artifact, entry: 'viewer' }).catch(() => false)
+  const download = () => {
+    failure.set('')
+    downloadArtifact({ artifact, entry: 'viewer' }).catch(() =>
+      failure.set(t('documentPreview.downloadFailed')),
+    )
+  }
   return {
     reload() {
       failure.set('')
