@@ -5,6 +5,7 @@ import { inlineArtifactSubmission } from '../../lib/artifacts/artifact-note'
 import { keepInlineState, type InlineSubmission } from '../../state/artifacts/inline-state'
 import { registerOnScreenWidget } from '../../state/artifacts/on-screen'
 import { sendFromArtifact } from '../../state/send/from-artifact'
+import { tellUnsent } from '../../state/send/tell-unsent'
 import type { PagePort } from './page-port'
 
 /** Keeps what a person does in a small page, and sends it to the agent when they say so. */
@@ -16,7 +17,7 @@ export function useInlineState(
 ): void {
   const submit = useEffectEvent(({ state, message }: InlineSubmission) => {
     const prompt = inlineArtifactSubmission(artifact, message, state)
-    void sendFromArtifact({ artifact, prompt, conversationId: taskId }).then(onSent, () => {})
+    void sendFromArtifact({ artifact, prompt, conversationId: taskId }).then(onSent, tellUnsent)
   })
   const start = useEffectEvent(() => {
     const send = (sent: InlineSubmission) => submit(sent)

@@ -5,6 +5,7 @@ import { readUserClaims } from '../../lib/account/user'
 import { offTaskBrowserId } from '../../lib/browser/session-ids'
 import { parseWebUrl } from '../../lib/web-url'
 import { startAppTask } from '../send/start-task'
+import { tellUnsent } from '../send/tell-unsent'
 import { besidePage } from '../store/beside-page'
 import { openBrowser } from './open'
 import { beginOpening, placeBrowser, takeBrowserAway } from './pane'
@@ -31,7 +32,7 @@ export async function openHomeBrowser(url: string | null): Promise<void> {
 /** A task that the person words in the browser's own field. */
 export function startTaskFromBrowser(text: string): void {
   takeBrowserAway()
-  void startAppTask(text, { attachments: [], disabledConnections: [] })
+  void startAppTask(text, { attachments: [], disabledConnections: [] }).catch(tellUnsent)
 }
 
 /** The page that is looked at without a task. */

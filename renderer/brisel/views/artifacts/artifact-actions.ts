@@ -17,6 +17,7 @@ import { confirm } from '../../state/dialogs'
 import { publishFailureText } from '../../state/publishing/publish-texts'
 import { logLinkCopied, logUnpublish } from '../../state/publishing/share-events'
 import { sendFromArtifact } from '../../state/send/from-artifact'
+import { tellUnsent } from '../../state/send/tell-unsent'
 import { notify } from '../../state/store/toasts'
 
 export type Phase = 'updating' | 'unpublishing' | 'deleting'
@@ -108,4 +109,4 @@ export async function copyAddress(artifact: ArtifactRecord): Promise<void> {
 }
 
 export const launchApp = (artifact: ArtifactRecord): void =>
-  void sendFromArtifact({ artifact, prompt: liveAppLaunchPrompt(artifact) })
+  void sendFromArtifact({ artifact, prompt: liveAppLaunchPrompt(artifact) }).catch(tellUnsent)
