@@ -27,7 +27,8 @@ export interface ArtifactActions {
   readonly openOutside: Act | null
   readonly openFolder: Act | null
   readonly openInTab: Act | null
-  readonly download: Act | null
+  /** Answers false where the person was told why it cannot be. */
+  readonly download: (() => Promise<boolean>) | null
 }
 
 /** Where an app with a server of its own runs. Empty while it doesn't. */
@@ -67,12 +68,7 @@ export function useArtifactActions(artifact: ArtifactRecord): ArtifactActions {
     ? attempt(() => openDraftTab(artifact), t('viewer.openInBrowserFailed'))
     : null
   const reachedAt = address || publishedUrl
-  const download = () => {
-    failure.set('')
-    downloadArtifact({ artifact, entry: 'viewer' }).catch(() =>
-      failure.set(t('documentPreview.downloadFailed')),
-    )
-  }
+  const download = () => downloadArtifact({ artifact, entry: 'viewer' })
   return {
     reload() {
       failure.set('')

@@ -16,7 +16,14 @@ it('says once in the phone app that no file can be saved there, and calls that n
   const told = vi.fn()
   connectToasts({ add: ({ title }) => told(title), close: () => {} })
   const artifact = { path: '/p/menu.html', serveUrl: '/api/v1/previews/t/menu.html' }
-  const session = createViewerSession({ artifact })
+  const session = createViewerSession({
+    artifact,
+    number: 1,
+    taskId: null,
+    asksToShare: false,
+    showsComments: false,
+    view: null,
+  })
   render(
     <SessionContext value={session}>
       <OpenButton artifact={artifact} />

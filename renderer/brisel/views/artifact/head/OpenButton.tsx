@@ -3,21 +3,19 @@ import { host } from '../../../../platform/host'
 import { Button, Icon, IconButton, Menu } from '../../../../ui'
 import { isLiveApp, type ArtifactRecord } from '../../../lib/artifacts/artifact-kinds'
 import { useArtifactActions } from '../actions'
+import { useSession } from '../session'
 import './head.css'
 
 /** The ways to the file itself: its own program, its folder, a copy. */
 export function OpenButton({ artifact }: { readonly artifact: ArtifactRecord }) {
   const t = useTexts('artifacts')
+  const { failure } = useSession()
   const { openOutside, openFolder, download } = useArtifactActions(artifact)
+  const save = () => void download?.().catch(() => failure.set(t('documentPreview.downloadFailed')))
   if (!host.isDesktop) {
     return (
       download && (
-        <IconButton
-          of="download"
-          size="sm"
-          label={t('documentPreview.download')}
-          onClick={download}
-        />
+        <IconButton of="download" size="sm" label={t('documentPreview.download')} onClick={save} />
       )
     )
   }
@@ -25,7 +23,7 @@ export function OpenButton({ artifact }: { readonly artifact: ArtifactRecord }) 
     download && {
       label: t('documentPreview.download'),
       icon: <Icon of="download" size={14} />,
-      onClick: download,
+      onClick: save,
     },
     openFolder && {
       label: t(host.isMac() ? 'header.showInFinder' : 'header.showInFolder'),
