@@ -8,6 +8,7 @@ import {
 import { sameArtifact } from '../../lib/artifacts/artifact-files'
 import type { ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
 import { isOrgMode } from '../../lib/feature-flags'
+import { forgetArtifact } from '../artifacts/forget-artifact'
 import { changeArtifacts, deleteListedArtifact, reloadArtifacts } from '../data/artifacts'
 import { linkLeftLiveNotice, publishNotices } from '../publishing/publish-texts'
 
@@ -53,5 +54,6 @@ export async function deleteWithPage(artifact: ArtifactRecord): Promise<string> 
   const isTakenDownFirst = Boolean(artifact.publishedUrl) && !isOrgMode()
   const answer = isTakenDownFirst ? await unpublishArtifact(publishTargetPath(artifact)) : {}
   await deleteListedArtifact(artifact)
+  forgetArtifact(artifact)
   return linkLeftLiveNotice(answer)
 }

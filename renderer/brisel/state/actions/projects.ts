@@ -5,11 +5,13 @@ import { messageOf } from '../../../lib/message-of'
 import { createStore, useStore } from '../../../lib/store'
 import { host } from '../../../platform/host'
 import { createProject, deleteProject, renameProject as renameOnServer } from '../../api/projects'
+import type { ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
 import { ownProjectNamed, type ProjectRecord } from '../../lib/projects'
 import { projectDisplayName } from '../../lib/project-names'
 import { hasCapability } from '../../lib/shared-items'
 import type { TaskRecord } from '../../lib/turn/types'
-import { changeArtifacts, reloadArtifacts } from '../data/artifacts'
+import { forgetArtifact } from '../artifacts/forget-artifact'
+import { artifacts, changeArtifacts, reloadArtifacts } from '../data/artifacts'
 import { reloadProjects } from '../data/projects'
 import { reloadTasks } from '../data/refresh'
 import { confirm } from '../dialogs'
@@ -125,9 +127,8 @@ function removeProject(project: ProjectRecord): void {
   if (isSame(selected?.id, project.id) || isSame(selected?.name, project.name)) {
     selectedProject.set(null)
   }
-  changeArtifacts((all) =>
-    all.filter(
-      (one) => !isSame(one.projectId, project.id) && !isSame(one.projectName, project.name),
-    ),
-  )
+  const isGone = (one: ArtifactRecord) =>
+    isSame(one.projectId, project.id) || isSame(one.projectName, project.name)
+  artifacts.get().filter(isGone).forEach(forgetArtifact)
+  changeArtifacts((all) => all.filter((one) => !isGone(one)))
 }
