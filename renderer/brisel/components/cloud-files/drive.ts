@@ -1,11 +1,9 @@
 /** Files of Google Drive, for a message or for a project. */
+import type { FailedFile } from '../../../../shared/ipc-records'
 import { textOf } from '../../../../shared/json'
+import { formatList, sharedTranslator } from '../../../lib/i18n'
 import { host } from '../../../platform/host'
-import {
-  fetchSavedConnection,
-  type PickedFile,
-  type SavedConnection,
-} from '../../api/connections/connectors'
+import { fetchSavedConnection, type SavedConnection } from '../../api/connections/connectors'
 import { timeOf } from '../../lib/relative-time'
 import { GOOGLE_DRIVE } from '../../state/connections/picked-files'
 import { openDialog } from '../../state/dialogs'
@@ -49,7 +47,17 @@ async function pickFiles(project: string) {
   return answer
 }
 
-/** @param composer the key of its drafts */
+/** Who has picked a file in their browser would look for it here in vain. */
+function tellRefused(failed: readonly FailedFile[] = []): void {
+  if (failed.length === 0) return
+  const refused = sharedTranslator('library')('connections.drive.failed', { count: failed.length })
+  throw new Error(`${refused} ${formatList(failed.map(({ name }) => name))}`)
+}
+
+/**
+ * Throws where Google keeps some of the files back. The others are added all the same.
+ * @param composer the key of its drafts
+ */
 export async function addDriveFilesToMessage(composer: string, project: string): Promise<void> {
   const picked = await pickFiles(project)
   if (!picked) return
@@ -64,10 +72,10 @@ export async function addDriveFilesToMessage(composer: string, project: string):
       url,
     })),
   )
+  tellRefused(picked.failed)
 }
 
-/** @returns all that the account has granted; nothing when the person turned away */
-export const addDriveFilesToProject = async (
-  project: string,
-): Promise<readonly PickedFile[] | null> =>
-  (await pickFiles(project))?.files.map((file) => ({ ...file })) ?? null
+/** The same for a project, whose list the app has already changed. */
+export async function addDriveFilesToProject(project: string): Promise<void> {
+  tellRefused((await pickFiles(project))?.failed)
+}

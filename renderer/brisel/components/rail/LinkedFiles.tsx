@@ -60,8 +60,8 @@ export function useLinkedFilesMenu(options: LinkedFilesMenuOptions): readonly Me
   return [
     wayTo(drive, 'folder', async () => {
       const { addDriveFilesToProject } = await import('../cloud-files/drive')
-      await addDriveFilesToProject(project)
-      await onChanged()
+      // Some may be there though others are not.
+      await addDriveFilesToProject(project).finally(onChanged)
     }),
     wayTo(notion, 'doc', async () => {
       const { addNotionPagesToProject } = await import('../cloud-files/notion')
