@@ -168,7 +168,7 @@ interface OpenedPage {
 
 const MOST_OUTPUT_BYTES = 128 * 1024 * 1024
 
-/** What the browser writes, or null where it failed. */
+/** What the browser writes, or null where that took too long. */
 async function runBrowser(
   { way, home, hosts, timeout }: OpenedPage,
   options: readonly string[],
@@ -183,11 +183,13 @@ async function runBrowser(
     ...options,
     pathToFileURL(way).href,
   ]
-  return new Promise((resolve) => {
+  return new Promise((resolve, reject) => {
     const limits = { timeout, maxBuffer: MOST_OUTPUT_BYTES }
-    const browser = execFile(findPrinter(), all, limits, (error, output) =>
+    const browser = execFile(findPrinter(), all, limits, (error, output) => {
       // One that was ended in time says that all went well.
-      resolve(error || browser.killed ? null : output),
-    )
+      if (browser.killed) resolve(null)
+      else if (error) reject(error)
+      else resolve(output)
+    })
   })
 }
