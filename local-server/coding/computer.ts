@@ -2,6 +2,7 @@ import { arch, hostname, platform } from 'node:os'
 import { basename } from 'node:path'
 import { asText } from '../../shared/json'
 import type { Collection } from '../../node/collection'
+import { findProgram } from '../../node/find-program'
 
 /** As the runtime names them. */
 const PLATFORMS: Readonly<Record<string, string>> = { darwin: 'darwin', win32: 'windows' }
@@ -20,7 +21,9 @@ export function openComputer(computers: Collection, release: string): Computer {
   const known = platform() === 'win32' ? ['pwsh', 'powershell', 'cmd'] : ['bash', 'zsh', 'fish']
   // The first one opens where nobody has chosen: people are used to their own.
   const own = basename(process.env.SHELL ?? '')
-  const shells = known.toSorted((a, b) => Number(b === own) - Number(a === own))
+  const shells = known
+    .filter((shell) => findProgram(shell))
+    .toSorted((a, b) => Number(b === own) - Number(a === own))
   const name = () => asText(computers.get(ID)?.name) || hostname()
   return {
     name,

@@ -20,7 +20,7 @@ export const computerRoutes = (coding: Coding) => {
     ),
     codingRoute('GET /coding/terminal-shells', () =>
       items([
-        { id: 'auto', label: `Automatic (${computer.shells[0]})` },
+        { id: 'auto', label: `Automatic (${computer.shells[0] ?? 'sh'})` },
         ...computer.shells.map((id) => ({ id, label: id })),
         { id: 'system', label: 'System default' },
       ]),
