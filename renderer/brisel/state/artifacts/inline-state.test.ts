@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { JsonRecord } from '../../../../shared/json'
+import { SAVE_NOW_EVENT } from '../../../../shared/page-storage'
 import { pause } from '../../../lib/pause'
 import { tryApi } from '../../api/testing'
 import type * as Cache from './inline-cache'
@@ -143,6 +144,18 @@ test('what the server could not take is saved once it can, and never over what i
   endViewer()
   await pause(500)
   expect(files['state.json']).toBe('{"flour":700}')
+})
+
+test('what a person did last is saved before the app ends', async () => {
+  const { page, say } = openPage()
+  const end = keep(artifact, page)
+  say({ type: 'state', state: { flour: 500 } })
+  say({ type: 'snapshot', snapshot: { text: '500' } })
+  const waits: Promise<unknown>[] = []
+  dispatchEvent(new CustomEvent(SAVE_NOW_EVENT, { detail: waits }))
+  await Promise.all(waits)
+  expect(files).toEqual({ 'state.json': '{"flour":500}', 'snapshot.json': '{"text":"500"}' })
+  end()
 })
 
 test('a submission counts once, and nothing too large is kept', () => {

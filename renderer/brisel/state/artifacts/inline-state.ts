@@ -8,6 +8,7 @@ import {
   saveArtifactSource,
   workspacePath,
 } from '../../api/artifact-workspace'
+import { onPageHide } from '../../../lib/page/page-hide'
 import { pause } from '../../../lib/pause'
 import { refusalStatus } from '../../api/core'
 import type { ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
@@ -94,7 +95,7 @@ function createFile(artifact: ArtifactRecord, { path, summary, delayMs, newest }
       return content
     },
     /** What still waits leaves at once. */
-    close: () => (pending === null ? undefined : void flush()),
+    saveNow: async () => (pending === null ? undefined : flush()),
   }
 }
 
@@ -255,11 +256,13 @@ export function keepInlineState(
     }
   })
   const remove = addFrame(key, frame)
+  const saveNow = () => Promise.all([stateFile.saveNow(), snapshotFile.saveNow()])
+  const endWatch = onPageHide(saveNow)
   return () => {
     generation += 1
     end()
     remove()
-    stateFile.close()
-    snapshotFile.close()
+    endWatch()
+    void saveNow()
   }
 }

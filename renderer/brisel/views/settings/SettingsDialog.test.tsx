@@ -1,6 +1,7 @@
 import { act, cleanup, render, screen } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { SAVE_NOW_EVENT } from '../../../../shared/page-storage'
 import { PROVIDER_DEFAULTS } from '../../lib/settings/settings-model'
 import { changeSettings, settings } from '../../state/data/settings'
 import { openSettings, settingsPlace } from '../../state/settings-dialog'
@@ -112,6 +113,17 @@ test('a text that saves itself is sent once, also when the dialog closes before'
   expect(written('greeting')).toEqual([])
   await userEvent.keyboard('{Escape}')
   await vi.waitFor(() => expect(written('greeting')).toEqual(['Hello']))
+})
+
+test('a text that saves itself is saved before the app ends', async () => {
+  open('appearance')
+  await userEvent.type(await screen.findByLabelText('Greeting text'), 'Hello')
+  const waits: Promise<unknown>[] = []
+  await act(async () => {
+    dispatchEvent(new CustomEvent(SAVE_NOW_EVENT, { detail: waits }))
+    await Promise.all(waits)
+  })
+  expect(written('greeting')).toEqual(['Hello'])
 })
 
 test('whoever adds a provider can type at once, and nothing is saved before it has a name', async () => {

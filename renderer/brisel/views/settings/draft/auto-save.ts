@@ -83,12 +83,17 @@ function fadeBadge(name: string): void {
   fades.set(name, setTimeout(setBadge, FADES_FOR_MS, name, null))
 }
 
-/** The dialog goes: what still waits is saved now. */
+/** The dialog goes, or the whole page: what still waits is saved now. */
+export const saveWaiting = (): Promise<unknown> =>
+  Promise.all(
+    [...waiting.values()].map(({ timer, save }) => {
+      clearTimeout(timer)
+      return save()
+    }),
+  )
+
 export function endAutoSaves(): void {
-  for (const { timer, save } of waiting.values()) {
-    clearTimeout(timer)
-    void save()
-  }
+  void saveWaiting()
   for (const [name, { state }] of badges.get()) {
     if (state === 'error') previewSetting(name, undefined)
   }

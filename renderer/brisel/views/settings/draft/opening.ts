@@ -1,9 +1,11 @@
 /** The dialog's own state begins and ends with it. */
+import { endAll } from '../../../../lib/end-all'
+import { onPageHide } from '../../../../lib/page/page-hide'
 import { configuredProviders } from '../../../lib/settings/provider-entries'
 import { refreshBranding } from '../../../state/data/branding'
 import { refreshModels, settings } from '../../../state/data/settings'
 import { settingsPlace } from '../../../state/settings-dialog'
-import { endAutoSaves } from './auto-save'
+import { endAutoSaves, saveWaiting } from './auto-save'
 import { areProviderTestsAvailable, forgetFirstTest, testOnce } from './provider-tests'
 import { endNotice } from './save-draft'
 import { changeScreen, resetScreen } from './screen-state'
@@ -27,7 +29,7 @@ export function openSettingsState(): () => void {
   if (lacksModels()) void refreshModels()
   // Its owner may have changed it since.
   void refreshBranding()
-  const endWatch = draftedSettings.subscribe(testOnce)
+  const endWatch = endAll([draftedSettings.subscribe(testOnce), onPageHide(saveWaiting)])
   return () => {
     endWatch()
     forgetFirstTest()
