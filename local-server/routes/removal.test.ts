@@ -46,6 +46,20 @@ test('what is deleted is in no file any more, and who reads it hears so', async 
   }
 })
 
+test('a deleted task stays away, also where another screen goes on with it', async () => {
+  const { call, json } = await startTestServer()
+  const send = (input: string) => call('POST', '/responses', { input, conversation: 'task-1' })
+  const events = turnEvents(await send('/scenario question'))
+  await events.next()
+  const deleted = call('DELETE', '/conversations/task-1')
+  for await (const { type } of events) if (type === 'response.cancelled') break
+  // What waited there is sent as soon as the turn has ended.
+  expect((await send('And the rolls?')).status).toBe(404)
+  expect((await deleted).ok).toBe(true)
+  expect((await send('And the rolls?')).status).toBe(404)
+  expect((await json('GET', '/conversations/?project=all')).conversations).toEqual([])
+})
+
 test('a damaged list costs no versions, also after further starts', async () => {
   const server = await startTestServer()
   const { at } = await writeAndComment(server, 'general')

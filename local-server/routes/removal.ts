@@ -18,11 +18,12 @@ export interface Removal {
 
 /** Deletes a task with what was attached to it. What it made stays in its project. */
 export async function removeTask(stores: Stores, turns: Turns, id: string): Promise<boolean> {
-  await turns.stop(id)
-  if (!stores.conversations.get(id)) return false
-  // Where a program has one of them open, this can fail, and is to be tried again.
-  await stores.attachments.removeAll(id)
-  await stores.conversations.remove(id)
+  const isRemoved = await stores.conversations.remove(id, async () => {
+    await turns.stop(id)
+    // Where a program has one of them open, this can fail, and is to be tried again.
+    await stores.attachments.removeAll(id)
+  })
+  if (!isRemoved) return false
   await stores.pins.remove((pin) => pin.item_id === id)
   void closeTaskBrowser(stores.browserBridge, id)
   return true

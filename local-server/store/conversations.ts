@@ -34,7 +34,10 @@ export interface Conversations {
   get(id: string): Conversation | undefined
   create(fields: Partial<Conversation>): Promise<Conversation>
   update(id: string, fields: Partial<Conversation>): Promise<Conversation | undefined>
-  remove(id: string): Promise<boolean>
+  /** Nobody goes on with it while `work` deletes what else is kept of it, nor later. It stays where that fails. */
+  remove(id: string, work?: () => Promise<void>): Promise<boolean>
+  /** Another screen may still show it, and send what waited there. */
+  isGone(id: string): boolean
   messages(id: string): MessageLog
   /** How often their records changed since the start. */
   changes(): number
@@ -42,6 +45,7 @@ export interface Conversations {
 
 export async function openConversations(root: string): Promise<Conversations> {
   const logs = new Map<string, MessageLog>()
+  const gone = new Set<string>()
   const folderOf = (id: string) => join(root, id)
   const recordOf = (id: string) => join(folderOf(id), 'record.json')
 
@@ -108,12 +112,20 @@ export async function openConversations(root: string): Promise<Conversations> {
       const record = records.get(id)
       return record && save({ ...record, ...fields, id })
     },
-    async remove(id) {
+    async remove(id, work = async () => {}) {
       if (!records.has(id)) return false
-      logs.delete(id)
-      await change(new Map([[id, undefined]]))
-      return true
+      gone.add(id)
+      try {
+        await work()
+        logs.delete(id)
+        await change(new Map([[id, undefined]]))
+        return true
+      } catch (error) {
+        gone.delete(id)
+        throw error
+      }
     },
+    isGone: (id) => gone.has(id),
     messages,
   }
 }

@@ -146,6 +146,7 @@ async function answerMessage(
     return refuse(400, 'Write a message first.', 'empty_message')
   }
   const title = titleOf(inOwnWords(splitContext(input).shown)) || (files[0]?.name ?? '')
+  if (stores.conversations.isGone(id)) return notFound('This task')
   const conversation = await conversationFor(stores, id, title, body)
   const asDocument = body.output === 'doc'
   const docContext = isRecord(body.doc_context) ? body.doc_context : undefined
