@@ -7,6 +7,7 @@ import { isTemporaryId } from '../../../lib/temporary-id'
 import { setBrowserOff } from '../../lib/browser-off'
 import type { TaskRecord } from '../../lib/turn/types'
 import { reloadPins } from '../data/pins'
+import { reloadTasks } from '../data/refresh'
 import { untilNamed } from '../settle/stop'
 import { notify } from '../store/toasts'
 import { changeTask, findTask } from '../store/tasks'
@@ -56,6 +57,8 @@ export async function renameTask(id: string, given: string): Promise<void> {
   const title = given.trim()
   if (title === '') return
   await changeWithServer(id, { title }, (known) => renameConversation(known, title))
+  // A list that is on its way may still have the old name.
+  await reloadTasks()
   // A pinned task may be older than the list goes.
   if (!findTask(id)) await reloadPins()
 }
