@@ -1,6 +1,6 @@
-import { mkdir, readdir, readFile, stat, symlink, writeFile } from 'node:fs/promises'
+import { mkdir, readdir, readFile, rm, stat, symlink, writeFile } from 'node:fs/promises'
 import { basename, join } from 'node:path'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { asRecord, asText, recordsOf } from '../../shared/json'
 import { startTestServer } from '../testing'
 
@@ -24,6 +24,16 @@ test('take along what was made for them, and leave a folder of the person’s ow
   expect(await readdir(own)).toContain('recipes.md')
   expect((await call('PATCH', '/projects/general', { name: 'Other' })).status).toBe(409)
   expect((await call('DELETE', '/projects/general')).status).toBe(409)
+})
+
+test('blame no folder that nobody chose', async () => {
+  const { call, root } = await startTestServer()
+  await rm(join(root, 'projects'), { recursive: true })
+  await writeFile(join(root, 'projects'), '')
+  const statusOf = async (body: object) => (await call('POST', '/projects/', body)).status
+  expect(await statusOf({ name: 'Bakery', path: join(root, 'projects/bakery/own') })).toBe(400)
+  vi.spyOn(console, 'error').mockImplementationOnce(() => {})
+  expect(await statusOf({ name: 'Kitchen' })).toBe(500)
 })
 
 test('have names that people can tell apart', async () => {

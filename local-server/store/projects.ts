@@ -3,6 +3,7 @@ import { cp, rmdir } from 'node:fs/promises'
 import { basename, dirname, isAbsolute, join, resolve } from 'node:path'
 import { canBeCopied, makeFolder } from '../../node/drafts'
 import { freeName, namesIn, removeFolders } from '../../node/files'
+import { isDiskFull } from '../../node/fs-retry'
 import { oneAtATime } from '../../shared/turns'
 import { openCollection } from '../../node/collection'
 import type { Item } from '../../node/collection'
@@ -80,7 +81,9 @@ export async function openProjects(root: string, folder: string): Promise<Projec
     if (!usable) return { ok: false, reason: 'path' }
     try {
       await makeFolder(path, OPEN_TO_OTHERS)
-    } catch {
+    } catch (error) {
+      // Another folder has no room either.
+      if (!chosen || isDiskFull(error)) throw error
       return { ok: false, reason: 'path' }
     }
     const now = new Date().toISOString()
