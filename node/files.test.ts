@@ -4,7 +4,7 @@ import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
-import { inPassingFolder, plainFileName, readForeign, writeBeside } from './files'
+import { fileNameFor, inPassingFolder, plainFileName, readForeign, writeBeside } from './files'
 
 test.each([
   ['../../etc/passwd', 'passwd'],
@@ -14,6 +14,13 @@ test.each([
   ['..', 'file'],
 ])('%j becomes a name that says what it is', (given, name) => {
   expect(plainFileName(given)).toBe(name)
+})
+
+test.each([
+  ['24/7 and 9/5', '24-7 and 9-5'],
+  ['.NET or Java', 'NET or Java'],
+])('%j names a file that says all of it, and is seen', (title, name) => {
+  expect(fileNameFor(title)).toBe(name)
 })
 
 test.each([

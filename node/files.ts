@@ -128,6 +128,10 @@ export function plainFileName(given: string, platform: NodeJS.Platform = process
   return /^\.*$/.test(whole) ? 'file' : whole
 }
 
+/** A title as the name of a file or folder. No part of it leads elsewhere, and a dot before it would hide what it names. */
+export const fileNameFor = (title: string) =>
+  plainFileName(title.replaceAll(/[/\\]/g, '-').replace(/^\.+/, ''))
+
 /** notes.md, notes-2.md, notes-3.md, ... */
 function numbered(name: string, number: number) {
   if (number === 1) return name

@@ -5,7 +5,7 @@ import { asText } from '../../../shared/json'
 import type { DocBlock } from '../../../shared/documents/document'
 import type { SupportedLocale } from '../../../shared/i18n/locales'
 import type { KeptContent } from '../../../shared/page-memory'
-import { plainFileName, temporaryFolder } from '../../../node/files'
+import { fileNameFor, temporaryFolder } from '../../../node/files'
 import { json, notFound, refuse } from '../../../node/http/replies'
 import type { Reply } from '../../../node/http/replies'
 import { route } from '../../../node/http/router'
@@ -80,7 +80,7 @@ async function letterOf(source: string, locale: SupportedLocale) {
 /** Among other files, "index" says nothing. */
 function stemOf({ file, title }: Artifact): string {
   const stem = basename(file, extname(file))
-  return stem === 'index' && title ? plainFileName(title.replaceAll('/', '-')) : stem
+  return stem === 'index' && title ? fileNameFor(title) : stem
 }
 
 async function exported(

@@ -73,10 +73,10 @@ test('a side becomes a task with what it made, and the comparison keeps what was
   await utimes(join(copy, folder, 'rye.md'), 1e9, 1e9)
 
   const project = await json('POST', '/projects/', { name: 'Bakery' })
-  const given = { projectId: project.id, modelLabel: 'First' }
+  const given = { projectId: project.id, modelLabel: 'maker/first/4.1' }
   const answer = await json('POST', `${path}/sides/a/continue`, given)
   expect(answer).toEqual({ conversationId: sides[0]?.conversationId, carriedAll: true })
-  const carried = join(asText(project.path), 'Which bread- (First)')
+  const carried = join(asText(project.path), 'Which bread- (maker-first-4.1)')
   expect(await readdir(carried)).toEqual(['rye.md'])
   expect(await readFile(join(carried, 'rye.md'), 'utf8')).toBe('Rye')
   expect(recordsOf((await json('GET', '/conversations/')).conversations)).toMatchObject([

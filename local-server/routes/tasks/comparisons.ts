@@ -6,7 +6,7 @@ import type { Call } from '../../../node/http/calls'
 import { empty, json, notFound, refuse } from '../../../node/http/replies'
 import type { Reply } from '../../../node/http/replies'
 import { route } from '../../../node/http/router'
-import { freeName, namesIn, plainFileName, removeFolders } from '../../../node/files'
+import { fileNameFor, freeName, namesIn, removeFolders } from '../../../node/files'
 import type { Turns } from '../../agent/turns'
 import {
   carryFiles,
@@ -197,7 +197,7 @@ async function continueSide(
   const id = side.conversationId
   for (const artifact of artifacts.madeIn(id)) await artifacts.moveTo(target, artifact)
   await conversations.update(id, { projectId: target.id, updatedAt: new Date().toISOString() })
-  const folder = plainFileName(name.replace('/', '-'))
+  const folder = fileNameFor(name)
   return {
     ...side,
     continuedAt: side.continuedAt ?? new Date().toISOString(),
