@@ -35,6 +35,8 @@ export interface Work {
   readonly answer: (task: Task, questionId: string, answers: Answers) => boolean
   /** Ends whatever goes on there, and comes back when it has ended. */
   readonly stop: (task: Task) => Promise<void>
+  /** Makes the folder of an interrupted task whole again. Whoever stops the task stops that, too. */
+  readonly reopen: (task: Task) => Promise<void>
   /** For what a person does there. No agent begins in the folder before it has ended, or was stopped. */
   readonly betweenTurns: <T>(task: Task, step: (signal: AbortSignal) => Promise<T>) => Promise<T>
   /** For what a person takes over into their own folders. It waits for a commit there, and for no agent. */
@@ -145,6 +147,19 @@ export function openWork(tasks: TaskStore, workshop: Workshop): Work {
     return ended
   }
 
+  const reopen: Work['reopen'] = (task) =>
+    doForPerson(task, async (signal) => {
+      try {
+        await workshop.prepare(task, signal)
+      } catch (error) {
+        if (!signal.aborted) throw error
+        return
+      }
+      // A message that came meanwhile is at work.
+      if (!live.has(task.id))
+        task.change({ status: 'ready', run_status: 'ready', last_error: null })
+    })
+
   const betweenTurns: Work['betweenTurns'] = (task, step) =>
     doForPerson(task, async (signal) => {
       const places = placesOf(task)
@@ -207,6 +222,7 @@ export function openWork(tasks: TaskStore, workshop: Workshop): Work {
 
   return {
     begin,
+    reopen,
     betweenTurns,
     takeOver,
     steer: (task, message) => steer(task, message),

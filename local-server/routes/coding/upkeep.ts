@@ -57,9 +57,7 @@ export const upkeepRoutes = (coding: Coding) => {
           'The working copy of this task is gone. It can begin with a fresh one.',
         )
       }
-      if (isActive(task.session())) return answer(task)
-      await coding.prepare(task)
-      task.change({ status: 'ready', run_status: 'ready', last_error: null })
+      if (!isActive(task.session())) await coding.work.reopen(task)
       return answer(task)
     }),
 
