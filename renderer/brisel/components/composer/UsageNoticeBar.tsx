@@ -8,6 +8,7 @@ import { noticeDismissKey } from '../../lib/usage/allowance-notice'
 import { allowanceNotice } from '../../lib/usage/composer-notice'
 import { usageActionUrl } from '../../lib/usage/usage-links'
 import type { UsageAction } from '../../lib/usage/usage-texts'
+import { providerOf } from '../../state/data/models'
 import { settings } from '../../state/data/settings'
 import { useComposerPicks } from './use-composer-picks'
 import './usage-notice.css'
@@ -19,11 +20,14 @@ export const UsageNoticeBar = memo(function UsageNoticeBar({
   readonly taskId: string | undefined
 }) {
   const t = useTexts('shell')
-  const context = useUsageContext()
-  const { usage, providerType } = context ?? {}
+  const { usage, providerType } = useUsageContext() ?? {}
   const [{ model }] = useComposerPicks(taskId)
-  const coveredByTier = useStore(settings).modelCoveredByTier?.[model]
-  const notice = allowanceNotice(usage, { providerType, model, coveredByTier })
+  const known = useStore(settings)
+  const notice = allowanceNotice(usage, {
+    providerType: providerOf(known, model),
+    model,
+    coveredByTier: known.modelCoveredByTier?.[model],
+  })
   // A notice of the chosen model alone must stay away, too.
   const isClear = Boolean(usage?.reachable) && !notice && !allowanceNotice(usage, { providerType })
   const [dismissed, dismiss] = useDismissedNotices(isClear)

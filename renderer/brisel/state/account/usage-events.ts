@@ -1,7 +1,8 @@
 /** Tells a conversation what its turns did to the account's means. */
 import { billingNotice, withUsageNotices } from '../../lib/usage/usage-events'
 import type { UsageRecord } from '../../lib/usage/usage-record'
-import { planningProviderType, settings } from '../data/settings'
+import { providerOf } from '../data/models'
+import { settings } from '../data/settings'
 import { changeTask, findTask, tasks } from '../store/tasks'
 import { currentIdOf, inFlightIds, isFollowed, workOf } from '../store/work'
 
@@ -19,8 +20,9 @@ export function postUsageEvents(before: UsageRecord | null, now: UsageRecord): v
   const task = findTask(spender && currentIdOf(spender))
   if (!task) return
   const { model } = task
-  const coveredByTier = model ? settings.get().modelCoveredByTier?.[model] : null
-  const providerType = planningProviderType(settings.get())
+  const known = settings.get()
+  const coveredByTier = model ? known.modelCoveredByTier?.[model] : null
+  const providerType = providerOf(known, model ?? '')
   const events = billingNotice(before, now, { model, providerType, coveredByTier })
   if (events.length === 0) return
   const createdAt = Date.now()

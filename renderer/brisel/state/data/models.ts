@@ -27,6 +27,14 @@ function answeringType(known: SettingsRecord): string {
   return (planning === HOSTED_PROVIDER && known.hostedStandIn) || planning
 }
 
+/** The kind of provider that a model is of. One that the person has a key for doesn't cost the account anything. */
+export function providerOf(known: SettingsRecord, model: string): string {
+  const usual = planningProviderType(known)
+  const own = (known.providers ?? []).filter(({ type }) => type !== HOSTED_PROVIDER)
+  const types = [usual, ...own.map(({ type }) => type), HOSTED_PROVIDER]
+  return types.find((type) => known.recommendedModels?.[type]?.includes(model)) ?? usual
+}
+
 const answeringModels = (known: SettingsRecord): readonly string[] =>
   known.recommendedModels?.[answeringType(known)] ?? []
 

@@ -11,6 +11,7 @@ import { usageActionUrl } from '../../lib/usage/usage-links'
 import type { UsageAction } from '../../lib/usage/usage-texts'
 import { useOpenBilling, useUpgradePills } from '../../state/account/plan-upgrade'
 import { useDismissedNotices, useUsageContext } from '../../state/account/usage'
+import { providerOf } from '../../state/data/models'
 import { settings } from '../../state/data/settings'
 import './compare.css'
 
@@ -18,15 +19,15 @@ const TONES = { info: 1, warning: 2, danger: 3 } as const
 
 /** What the account can still pay for, for each of the models. */
 export function useModelUsageNotices(models: readonly string[]): readonly (UsageNotice | null)[] {
-  const { usage, providerType } = useUsageContext() ?? {}
-  const { modelCoveredByTier } = useStore(settings)
+  const usage = useUsageContext()?.usage
+  const known = useStore(settings)
   return models.map((model) =>
     model === ''
       ? null
       : planAllowanceNotice(usage, {
-          providerType,
+          providerType: providerOf(known, model),
           model,
-          coveredByTier: modelCoveredByTier?.[model],
+          coveredByTier: known.modelCoveredByTier?.[model],
         }),
   )
 }
