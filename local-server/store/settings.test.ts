@@ -17,7 +17,7 @@ test('no provider’s key is listed in clear text, or outlives a sign-out', asyn
     expect(keys.map(settings.value).join('')).toBe('')
     expect(keys.map(openSettings(root).value).join('')).toBe('')
     expect(settings.isSignedOut()).toBe(true)
-    await settings.write({ theme: 'dark' })
+    await settings.write({ theme: 'dark', provider_status: '{"quorl-cloud":"fail"}' })
     expect(settings.isSignedOut()).toBe(true)
     await settings.write({ [String(keys[0])]: 'a new key' })
     expect(settings.isSignedOut()).toBe(false)

@@ -37,13 +37,15 @@ export interface Settings {
 /** Their texts stay in the server. */
 const SECRETS: readonly string[] = [...PROVIDER_KEY_SETTINGS, 'decision_model_api_key']
 
+/** How the last tests of providers went. */
+const TESTS: readonly string[] = ['provider_status', 'provider_status_details']
+
 /** Everything that led to a model. Which model was picked is a choice, and stays. */
 const ACCESS: readonly string[] = [
   ...PROVIDER_ACCESS_SETTINGS,
+  ...TESTS,
   'decision_model_api_key',
   'providers_json',
-  'provider_status',
-  'provider_status_details',
   'planning_provider',
   'coding_provider',
   'router_provider',
@@ -175,8 +177,9 @@ export function openSettings(
       for (const [key, value] of sorted()) next.set(key, value)
     }
     for (const [key, value] of Object.entries(values)) next.set(key, withoutKeys(value))
-    // Whoever sets up a model is back. Without one, they would wait for it in vain.
-    if (ACCESS.some((key) => values[key])) next.set(SIGNED_OUT, undefined)
+    // Whoever sets up a model is back. Without one, they would wait for it in vain. A test can end later.
+    const setsUp = ACCESS.some((key) => values[key] && !TESTS.includes(key))
+    if (setsUp) next.set(SIGNED_OUT, undefined)
     await change(next)
     await forgetUnused(Object.keys(values))
   }
