@@ -122,7 +122,7 @@ test('a newer page and server come when people want them, and a broken page goes
 
   releases.goOffline()
   await journey('updates without a network', { home, env }, async (app) => {
-    expect(await shownRelease(app)).toBe(SOUND)
+    await expect.poll(() => shownRelease(app)).toBe(SOUND)
     expect(await runningServer(app)).toBe(NEW_SERVER)
     await checkForUpdates(app)
     await app.see('you appear to be offline')
