@@ -8,6 +8,7 @@ import {
   providerWebsite,
 } from '../../lib/data-vault/provider'
 import { sendHere } from '../../state/actions/chat'
+import { pickForTask } from '../../state/actions/tasks'
 import { browserOffered } from '../../state/browser/offer'
 import { clearDataVaultForm } from '../../state/store/data-vault-forms'
 import './datavault.css'
@@ -32,6 +33,8 @@ export function BrowserInstead({ conversationId, form, busy }: BrowserInsteadPro
       disabled={busy}
       onClick={() => {
         clearDataVaultForm(conversationId)
+        // It may have been switched off in this task before.
+        pickForTask(conversationId, { browserOff: false })
         void sendHere(browserInsteadMessage(name, address), [])
       }}
     >
