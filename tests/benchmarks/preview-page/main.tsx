@@ -1,3 +1,4 @@
+import { flushSync } from 'react-dom'
 import { createRoot } from 'react-dom/client'
 import '../../../renderer/ui'
 import '../../../renderer/lib/i18n/english'
@@ -17,22 +18,24 @@ const holder = document.querySelector<HTMLElement>('#root')
 const root = holder && createRoot(holder)
 if (holder) holder.style.cssText = 'display:flex;height:100vh'
 
-window.show = (name) =>
-  root?.render(
-    <DocumentPreview
-      source={{
-        url: `/files/${name}`,
-        previewType: (name.split('.').at(-1) ?? '') as PreviewType,
-        filename: name,
-      }}
-      fetchFile={(url, signal) => fetch(url, { signal })}
-      download={() => Promise.resolve(true)}
-      openInDefaultApp={() => {}}
-      onLoadError={(error) => {
-        throw error
-      }}
-    />,
-  )
+/** Whoever asked for it sees it from now on, and nothing of the one before. */
+window.show = (name) => flushSync(() => root?.render(<Preview name={name} />))
+
+const Preview = ({ name }: { readonly name: string }) => (
+  <DocumentPreview
+    source={{
+      url: `/files/${name}`,
+      previewType: (name.split('.').at(-1) ?? '') as PreviewType,
+      filename: name,
+    }}
+    fetchFile={(url, signal) => fetch(url, { signal })}
+    download={() => Promise.resolve(true)}
+    openInDefaultApp={() => {}}
+    onLoadError={(error) => {
+      throw error
+    }}
+  />
+)
 
 window.alone = async (name) => {
   const start = performance.now()
