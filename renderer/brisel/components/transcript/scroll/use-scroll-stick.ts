@@ -58,6 +58,7 @@ export class ScrollStick {
   #anchor: Anchor | null = null
   #revealed: { readonly part: Element; readonly from: Edge } | null = null
   #lastTop = 0
+  #lastHeight = 0
   #reserve = 0
 
   readonly isStuck = (): boolean => this.#stuck && !this.#anchor?.isActive
@@ -71,6 +72,7 @@ export class ScrollStick {
     else if (isNear && !this.#selecting) this.#stick(true)
     else if (box.scrollTop < this.#lastTop) this.#stick(false)
     this.#lastTop = box.scrollTop
+    this.#lastHeight = box.scrollHeight
     this.#see({ isFar: this.#isFar(box) })
   }
   /** Where the turn moved on the way, the browser may still have gone to its first place. */
@@ -188,8 +190,13 @@ export class ScrollStick {
     if (!anchor?.isActive) return
     if (Math.abs(box.scrollTop - anchor.top) <= 1) this.#anchor = { ...anchor, hasArrived: true }
     else if (anchor.hasArrived && box.scrollTop < anchor.top && this.#gap(box) > 1) {
-      this.releaseAnchor()
+      if (this.#isRearranged(box)) this.#scrollTo(box, anchor.top, 'auto')
+      else this.releaseAnchor()
     }
+  }
+  /** An answer that gets its last form can be too short for a moment. The focus of the keyboard moves the view. */
+  #isRearranged(box: HTMLElement): boolean {
+    return box.scrollHeight !== this.#lastHeight && !box.querySelector(':focus-visible')
   }
   /** What stands above the turn may have folded since, or have got its true height. */
   #holdAnchor(box: HTMLElement): void {
@@ -197,12 +204,15 @@ export class ScrollStick {
     const anchor = this.#anchor
     if (!anchor) return
     const before = this.#reserve
+    // Nobody has scrolled since: the content was too short for the place.
+    const isPushed = anchor.hasArrived && box.scrollTop < this.#lastTop
     const { target, reserve } = this.#aimAt(box, anchor.turn)
     this.#setReserve(reserve)
     const top = Math.max(target, this.#revealTop(box))
-    if (anchor.isActive && (top !== anchor.top || reserve > before)) {
+    if (anchor.isActive && (top !== anchor.top || reserve > before || isPushed)) {
       this.#scrollTo(box, top, anchor.hasArrived ? 'auto' : anchor.behavior)
     }
+    this.#lastHeight = box.scrollHeight
     this.#setAnchor(reserve === 0 && !anchor.isActive ? null : { ...anchor, top })
   }
   #revealTop(box: HTMLElement): number {
