@@ -48,8 +48,8 @@ test('only temporaries of dead writers are swept', async () => {
     mkdirSync(join(folder, 'below'), { recursive: true })
     const file = join(folder, name)
     writeFileSync(file, 'x')
-    const sixMinutesAgo = Date.now() / 1000 - 360
-    if (isOld) utimesSync(file, sixMinutesAgo, sixMinutesAgo)
+    const yesterday = Date.now() / 1000 - 86_400
+    if (isOld) utimesSync(file, yesterday, yesterday)
   }
   draft('.env.tmp-1-aaaaaaaaaaaa', true)
   draft('.tmp-aaaaaaaaaaaa', true)
