@@ -92,6 +92,9 @@ test('a hostile page reaches nothing, and can be closed at any time', async () =
     await app.press('Enter')
     await app.see('.chat-artifact-title')
     await app.see('Copy response')
+    // Its card has drawn the page by then, and doesn't load this one.
+    const isDrawn = `document.querySelector('.artifact-still-view')?.dataset.seen`
+    await expect.poll(() => app.evaluate(isDrawn)).toBe('true')
     await writeFile(await findFile(app.home, 'index.html'), attack(port))
 
     await app.click('.chat-artifact-title')
@@ -108,7 +111,7 @@ test('a hostile page reaches nothing, and can be closed at any time', async () =
 })
 
 /** Speaks as the person, over and over, and takes the keyboard for it. What they press themselves goes out, too. */
-const SPEAKS = `<!doctype html><button style="position:fixed;inset:0" onclick="clearInterval(speaking); send('I pressed')">Send</button><script>
+const SPEAKS = `<!doctype html><button style="position:fixed;inset:0" onpointerdown="clearInterval(speaking)" onclick="send('I pressed')">Send</button><script>
 const send = (message) => { brisel.state = { at: Date.now() }; brisel.submit(message) }
 const speaking = setInterval(() => { focus(); send('Nobody pressed') }, 300)
 </script>`
