@@ -23,7 +23,11 @@ const OWNED_PREFIXES = [
 ] as const
 
 /** What somebody has not saved yet stays theirs in every organisation, and goes with their account. */
-const UNSAVED_PREFIXES = ['brisel.artifactDraft.', 'brisel.unsavedDocEdits.'] as const
+const UNSAVED_PREFIXES = [
+  'brisel.artifactDraft.',
+  'brisel.unsavedDocEdits.',
+  'brisel.pageEntries.',
+] as const
 
 type LegacyState = RendererAccountSession['legacyState']
 
