@@ -16,6 +16,7 @@ import { unified } from 'unified'
 import { remarkAddressEnds } from '../../../../shared/address-ends'
 import { flattenDeepNesting } from '../../../../shared/deep-nesting'
 import {
+  remarkCommentEnds,
   remarkFilePatterns,
   remarkProducts,
   remarkUnderscores,
@@ -40,6 +41,7 @@ const ofModels = reader().freeze()
 const ofPeople = reader()
   .use(remarkUnderscores)
   .use(remarkFilePatterns)
+  .use(remarkCommentEnds)
   .use(function keepSigns() {
     const data = this.data()
     data.micromarkExtensions = [
