@@ -81,11 +81,15 @@ export const listFolders = (place: Workplace, most: number): Promise<readonly Li
   Promise.all(foldersOf(place).map((folder) => filesBelow(place, folder, folder, most)))
 
 /** The same for one of the folders, or one in them, by its path there. */
-export async function listFolderIn(place: Workplace, named: string, most: number): Promise<Listed> {
+export async function listFolderIn(
+  place: Workplace,
+  named: string,
+  most: number,
+): Promise<Listed | null> {
   const own = foldersOf(place).find(({ name }) => asTyped(name) === asTyped(named))
   if (own) return filesBelow(place, own, own, most)
   const [found] = await placesOf(place, named, isFolder)
-  if (!found) return { name: named, paths: [], isPartly: false }
+  if (!found) return null
   return filesBelow(place, found.folder, { name: named, path: found.path }, most)
 }
 
