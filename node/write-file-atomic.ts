@@ -1,14 +1,14 @@
 import { closeSync, fsyncSync, openSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { dirname, resolve } from 'node:path'
 import { type JsonRecord, parseRecord } from '../shared/json'
-import { openTurns } from '../shared/turns'
+import { openQueues } from '../shared/queues'
 import { draftBeside, flushFolderSync, putWhole, sweepFolder } from './drafts'
 import { readTextOf } from './files'
 import type { RetryOptions } from './fs-retry'
 import { setAside, setFolderAside } from './set-aside'
 
 /** Whoever changes a file waits for those that are changing it. */
-const writing = openTurns()
+const writing = openQueues()
 
 /**
  * Changes a text file as a whole: `change` gets the current text, or null where there is no file,

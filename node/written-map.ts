@@ -1,4 +1,4 @@
-import { oneAtATime } from '../shared/turns'
+import { oneAtATime } from '../shared/queues'
 
 /** Values in memory that a write keeps on the disk. */
 export interface WrittenMap<V> {

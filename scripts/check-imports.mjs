@@ -29,7 +29,7 @@ const serverFloors = [
   ['choose-agent'],
   ['practice'],
   ['agent'],
-  ['docs'],
+  ['documents'],
   ['stores'],
   ['models'],
   ['store'],

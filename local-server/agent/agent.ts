@@ -2,7 +2,7 @@ import type { SupportedLocale } from '../../shared/i18n/locales'
 import type { JsonRecord } from '../../shared/json'
 import type { Item } from '../../node/collection'
 import type { TaskBrowser } from './browser/task-browser'
-import type { DocumentDesk } from '../docs/desk'
+import type { DocumentDesk } from '../documents/desk'
 import type { NewArtifact } from '../store/artifacts'
 import type { Texts } from './texts/texts'
 

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import type { JsonRecord } from '../../shared/json'
-import type { DocumentDesk } from '../docs/desk'
+import type { DocumentDesk } from '../documents/desk'
 import type { NewArtifact } from '../store/artifacts'
 import { BROWSER_WORK } from './agent'
 import type { Stage, Task, ToolRun, TurnEvent } from './agent'

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
-import { openDesk } from '../docs/desk'
-import type { Documents } from '../docs/documents'
+import { openDesk } from '../documents/desk'
+import type { Documents } from '../documents/documents'
 import type { Artifacts } from '../store/artifacts'
 import { openTaskBrowser } from './browser/task-browser'
 import type { BrowserBridge } from '../store/browser-bridge'

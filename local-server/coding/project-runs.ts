@@ -1,6 +1,6 @@
 import { once } from 'node:events'
 import { connect } from 'node:net'
-import { oneAtATime } from '../../shared/turns'
+import { oneAtATime } from '../../shared/queues'
 import { findProgram } from '../../node/find-program'
 import { folderFor } from './project-commands'
 import type { CodeProjects } from './projects'

@@ -1,6 +1,6 @@
 import { SOURCE_LOCALE } from '../../shared/i18n/locales'
 import type { Collection, Item } from '../../node/collection'
-import type { Documents } from '../docs/documents'
+import type { Documents } from '../documents/documents'
 import { isShared, sharedPage } from '../store/shared-pages'
 import type { Stores } from '../stores'
 import type { HostedPages } from './hosted-pages'

@@ -1,5 +1,5 @@
 import { systemFetch } from '../../node/system-fetch'
-import { openTurns } from '../../shared/turns'
+import { openQueues } from '../../shared/queues'
 import type { Call } from '../../node/http/calls'
 import { json, refuse } from '../../node/http/replies'
 import type { EventChannel, Reply } from '../../node/http/replies'
@@ -74,7 +74,7 @@ export function openHostedPages({ hosted, settings }: Stores, origin?: string): 
     const { ok, status } = response
     return ok ? { ok, body: answer } : { ok, status, reply: refused(status, answer) }
   }
-  const turns = openTurns()
+  const turns = openQueues()
 
   return {
     meet(call) {

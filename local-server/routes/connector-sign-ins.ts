@@ -1,6 +1,6 @@
 import { asList, asRecord, asText, type JsonRecord, recordsOf } from '../../shared/json'
 import { roomPage } from '../../shared/room-page'
-import { openTurns } from '../../shared/turns'
+import { openQueues } from '../../shared/queues'
 import type { Call } from '../../node/http/calls'
 import { json, notFound, refuse, type Reply } from '../../node/http/replies'
 import { route } from '../../node/http/router'
@@ -30,7 +30,7 @@ interface Services {
 
 /** Signing in to services from a page in a browser, where no app holds what they give. */
 export function connectorSignInRoutes({ ready, connections, origin, env }: Services) {
-  const turns = openTurns()
+  const turns = openQueues()
 
   /** How a service is signed in to: with its own client, or with one that the person registered. */
   function loginOf(engine: string, method: string, own: JsonRecord): ServiceLogin | null {

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { oneAtATime } from '../../shared/turns'
+import { oneAtATime } from '../../shared/queues'
 import { localeOf, textsIn, type Texts } from '../agent/texts/texts'
 import type { Schedule, ScheduleRun } from '../store/schedules'
 import type { Stores } from '../stores'

@@ -5,7 +5,7 @@ import { flushFolder } from '../../node/drafts'
 import { orIfMissing, writeWhole } from '../../node/files'
 import { linesOf } from '../../node/lines'
 import { isRecord, isString, isText, parseJson } from '../../shared/json'
-import { oneAtATime } from '../../shared/turns'
+import { oneAtATime } from '../../shared/queues'
 
 /**
  * A conversation's messages, one JSON line each. New ones are appended, and pages are read from the

@@ -9,7 +9,7 @@ import {
   lettersIn,
   MOST_KEPT_LETTERS,
 } from '../../shared/page-memory'
-import { oneAtATime } from '../../shared/turns'
+import { oneAtATime } from '../../shared/queues'
 
 /**
  * What people enter in pages that remember it. It belongs to the person, not to the page: it lies apart

@@ -1,6 +1,6 @@
 import { diagnostic } from '../../shared/diagnostics'
 import { IPC } from '../../shared/ipc-channels'
-import { oneAtATime } from '../../shared/turns'
+import { oneAtATime } from '../../shared/queues'
 import { authHeader } from '../server/server-auth'
 import {
   activeAccountDataRoot,

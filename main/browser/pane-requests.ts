@@ -6,13 +6,13 @@ import type { BrowserDialogAnswer, StageBounds } from '../../shared/ipc-records'
 import { isRecord } from '../../shared/json'
 import type { AppWindow, Off } from '../../shell/types'
 import { answerFrom, type Handler } from '../system/ipc'
-import { openTurns } from '../../shared/turns'
+import { openQueues } from '../../shared/queues'
 import type { InAppBrowserHost } from './host'
 
 /** Answers the pane. What it sends is checked: bad values change nothing. */
 export function answerPane(host: InAppBrowserHost, window: AppWindow): Off {
   const { person } = host
-  const turns = openTurns()
+  const turns = openQueues()
   /** How large the page draws is asked of the window: a later wish must not overtake that. */
   const inOrder = <Answer>(step: () => Promise<Answer>) => turns.take('place', step)
   const viewBounds = async (given: unknown) =>

@@ -1,5 +1,5 @@
 import { diagnostic } from '../../shared/diagnostics'
-import { openTurns } from '../../shared/turns'
+import { openQueues } from '../../shared/queues'
 
 const BROWSER_REGISTRATION_PATH = '/api/v1/runtime-credential/browser'
 const ANSWER_MS = 10_000
@@ -22,7 +22,7 @@ const NONE: BridgeAddress = { url: '', token: '' }
  */
 export class BrowserRegistration {
   readonly #server: RegistrationDependencies
-  readonly #turns = openTurns()
+  readonly #turns = openQueues()
   #hasReportedMissingRoute = false
 
   constructor(server: RegistrationDependencies) {

@@ -1,7 +1,7 @@
 import type Keycloak from 'keycloak-js'
 import type { KeycloakAdapter, KeycloakLoginOptions } from 'keycloak-js'
 import { asRecord, isRecord, isText, parseJson } from '../../shared/json'
-import { oneAtATime } from '../../shared/turns'
+import { oneAtATime } from '../../shared/queues'
 import type { VerdileAuthPlugin } from '../platform/host'
 import { inTime } from '../lib/in-time'
 

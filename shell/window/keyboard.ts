@@ -1,6 +1,6 @@
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { Protocol } from 'devtools-protocol'
-import { oneAtATime } from '../../shared/turns'
+import { oneAtATime } from '../../shared/queues'
 import type { HostPage, ProgramKeys, Report, StrayKey } from '../host-page/calls'
 import type { Off } from '../types'
 import type { InnerView } from '../view/inner-view'

@@ -2,7 +2,7 @@ import { createHash, randomBytes, randomUUID } from 'node:crypto'
 import { join } from 'node:path'
 import { asList, isRecord } from '../../shared/json'
 import { readJsonFile, writeJson } from '../../node/files'
-import { oneAtATime } from '../../shared/turns'
+import { oneAtATime } from '../../shared/queues'
 
 export interface Organization {
   readonly id: string

@@ -1,7 +1,7 @@
 import { join } from 'node:path'
 import { asRecord, asText, type JsonRecord } from '../../shared/json'
 import { readJsonFile, writeJson } from '../../node/files'
-import { oneAtATime } from '../../shared/turns'
+import { oneAtATime } from '../../shared/queues'
 import type { Call } from '../../node/http/calls'
 import { json, refuse } from '../../node/http/replies'
 import { route } from '../../node/http/router'

@@ -1,6 +1,6 @@
 import { join, relative } from 'node:path'
 import { asRecord, asText, type JsonRecord, recordsOf } from '../../shared/json'
-import { oneAtATime } from '../../shared/turns'
+import { oneAtATime } from '../../shared/queues'
 import { projectFileRoutes } from '../../local-server/routes/project-files'
 import { isLiveApp } from '../../local-server/store/artifacts'
 import type { Project } from '../../local-server/store/projects'

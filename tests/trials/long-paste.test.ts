@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { pasteLong } from '../../renderer/brisel/documents/paste/long-paste'
 import type { DocBlock } from '../../shared/documents/document'
 import { createBlock } from '../../shared/documents/new-block'
-import { blocksOf } from '../../local-server/docs/markdown'
+import { blocksOf } from '../../local-server/documents/markdown'
 
 const LINES =
   `plain words here|and 5 more, of them 3|snake_case name|**bold** start|**a** **b**|a \`code\` word

@@ -1,7 +1,7 @@
 import { stat } from 'node:fs/promises'
 import { basename } from 'node:path'
 import { orIfMissing } from '../../../node/files'
-import { DOCUMENT_END, readAsWritten } from '../../docs/for-agent'
+import { DOCUMENT_END, readAsWritten } from '../../documents/for-agent'
 import type { Task } from '../agent'
 import { fenced } from './attached'
 

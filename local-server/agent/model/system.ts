@@ -1,6 +1,6 @@
 import { SOURCE_LOCALE, type SupportedLocale } from '../../../shared/i18n/locales'
 import type { Stage, Task } from '../agent'
-import { whatIsLookedAt } from '../../docs/for-agent'
+import { whatIsLookedAt } from '../../documents/for-agent'
 import { nameOfLanguage } from '../texts/texts'
 import { appGuide, browserOff } from './app-guide'
 import { toldOfRest } from './brief'

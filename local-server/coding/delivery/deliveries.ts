@@ -1,4 +1,4 @@
-import { oneAtATime } from '../../../shared/turns'
+import { oneAtATime } from '../../../shared/queues'
 import { asText, type JsonRecord, recordsOf, trimmed } from '../../../shared/json'
 import type { Forge } from '../../practice/forge/forge'
 import type { PullRequest } from '../../practice/forge/records'

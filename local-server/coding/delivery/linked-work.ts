@@ -1,5 +1,5 @@
 import { asText, type JsonRecord, trimmed } from '../../../shared/json'
-import { oneAtATime } from '../../../shared/turns'
+import { oneAtATime } from '../../../shared/queues'
 import type { Forge } from '../../practice/forge/forge'
 import { reasonOf, Refusal } from '../../workbench/refusal'
 import type { Task } from '../../workbench/store/task-store'

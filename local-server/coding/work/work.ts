@@ -4,7 +4,7 @@ import { isActive } from '../../workbench/records'
 import type { Answers, Decision, Instruction, Session } from '../../workbench/records'
 import { reasonOf, Refusal } from '../../workbench/refusal'
 import type { Task, TaskStore } from '../../workbench/store/task-store'
-import { openFolderTurns } from './folder-turns'
+import { openFolderQueues } from './folder-queues'
 import { NOTHING_PENDING, openTurn, TurnFailure, userMessage } from '../../workbench/turn'
 import type { Engine, LiveTurn, Message } from '../../workbench/turn'
 
@@ -54,9 +54,9 @@ interface Running {
 export function openWork(tasks: TaskStore, workshop: Workshop): Work {
   const live = new Map<string, LiveTurn>()
   const running = new Set<Running>()
-  const takeFolders = openFolderTurns()
+  const takeFolders = openFolderQueues()
   /** Checks that fail put back what they found, and would take away what came meanwhile. */
-  const takeFromCommits = openFolderTurns()
+  const takeFromCommits = openFolderQueues()
   let isClosing = false
   for (const task of tasks.all()) if (isActive(task.session())) interrupt(task)
 

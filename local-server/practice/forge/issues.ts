@@ -1,4 +1,4 @@
-import { oneAtATime } from '../../../shared/turns'
+import { oneAtATime } from '../../../shared/queues'
 import type { Collection } from '../../../node/collection'
 import { Refusal } from '../../workbench/refusal'
 import { issueSeeds } from './issue-seeds'

@@ -1,4 +1,4 @@
-import { oneAtATime } from '../../../shared/turns'
+import { oneAtATime } from '../../../shared/queues'
 import type { Collection } from '../../../node/collection'
 import { askGit } from '../../workbench/git/git'
 import { reasonOf, Refusal } from '../../workbench/refusal'

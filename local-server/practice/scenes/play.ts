@@ -1,7 +1,7 @@
 import type { Agent, Outcome, Stage, Task } from '../../agent/agent'
 import { done } from '../../agent/agent'
 import { BRIEF_MODEL } from '../../models/models'
-import { DOCUMENT_END } from '../../docs/for-agent'
+import { DOCUMENT_END } from '../../documents/for-agent'
 import { textsIn } from '../../agent/texts/texts'
 import type { Scenario } from './director'
 import { browsing } from './browsing'

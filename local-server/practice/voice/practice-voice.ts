@@ -4,7 +4,7 @@
  */
 import { setTimeout as pause } from 'node:timers/promises'
 import { asText } from '../../../shared/json'
-import { oneAtATime } from '../../../shared/turns'
+import { oneAtATime } from '../../../shared/queues'
 import type { Speak } from '../../speak'
 import type { Line } from './peer'
 import { RATE } from './sound'

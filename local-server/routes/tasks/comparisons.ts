@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { basename, join } from 'node:path'
 import { asText, recordsOf } from '../../../shared/json'
-import { openTurns } from '../../../shared/turns'
+import { openQueues } from '../../../shared/queues'
 import type { Call } from '../../../node/http/calls'
 import { empty, json, notFound, refuse } from '../../../node/http/replies'
 import type { Reply } from '../../../node/http/replies'
@@ -32,7 +32,7 @@ export const comparisonRoutes = (stores: Stores, turns: Turns, removal: Removal)
       const comparison = comparisons.get(call.params.id ?? '')
       return comparison ? act(comparison, call) : notFound('This comparison')
     }
-  const waiting = openTurns()
+  const waiting = openQueues()
   /** Copying takes long. Meanwhile the other side may be carried on with, or the comparison be deleted. */
   const inTurn = (act: Parameters<typeof onComparison>[0]) =>
     onComparison(({ id }, call) => waiting.take(id, async () => onComparison(act)(call)))

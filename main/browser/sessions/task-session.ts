@@ -6,7 +6,7 @@ import type {
   BrowserTabInfo,
   StageBounds,
 } from '../../../shared/ipc-records'
-import { oneAtATime } from '../../../shared/turns'
+import { oneAtATime } from '../../../shared/queues'
 import type { BrowserTab, LoginRequest, TabFactory } from '../tab-types'
 import type { HandOverWatch } from './hand-over-watch'
 

@@ -4,7 +4,7 @@ import {
   getConnectorRefreshToken,
   setConnectorRefreshToken,
 } from '../../keychain/keychain-service'
-import { openTurns } from '../../../shared/turns'
+import { openQueues } from '../../../shared/queues'
 
 /**
  * The refresh tokens of connected accounts. A renewal replaces one, a new sign-in too, and a
@@ -42,7 +42,7 @@ export interface Grants {
 }
 
 export function openGrants(store: TokenStore = keychain): Grants {
-  const turns = openTurns()
+  const turns = openQueues()
   const endings = new Map<string, number>()
   /** What neither the keychain nor its stand-in would take: the old one is spent already. */
   const unsaved = new Map<string, string>()

@@ -3,7 +3,7 @@ import type { ConnectionAccount } from '../../../shared/ipc-records'
 import { isOAuthEngine } from '../../keychain/connector-clients'
 import { isAppSecretProtected } from '../../server/app-secret'
 import { activeStoreRoot } from '../../server/server-state'
-import { openTurns } from '../../../shared/turns'
+import { openQueues } from '../../../shared/queues'
 import { notifyRenderer } from '../notify-renderer'
 import { askServer, connectionPath } from '../server-requests'
 import { clientPath, readClient } from './connector-spec'
@@ -166,7 +166,7 @@ function stop(key: string, loop: Loop): void {
 // --- One at a time ---------------------------------------------------------------------------
 
 /** Renewals of an account wait for each other: a token that is redeemed twice costs the whole grant. */
-const renewals = openTurns()
+const renewals = openQueues()
 
 /** For a change of the account's grant: no renewal begins before it has ended. */
 export const betweenRefreshes = <T>(

@@ -12,7 +12,7 @@ import {
 import { getAppDisplayVersion } from '../../home/app-version'
 import { briselHome, buildKindStrict } from '../../home/brisel-home'
 import { isMissing, retryOnTransientLock } from '../../../node/fs-retry'
-import { openTurns } from '../../../shared/turns'
+import { openQueues } from '../../../shared/queues'
 import { replaceFileSync } from '../../../node/write-file-atomic'
 import { otaCacheIsFresh, otaUiEnabled } from '../update-logic'
 import {
@@ -42,7 +42,7 @@ let verifiedCompat: string | null = null
 /** Also where the record of it could not be written. */
 const rejected = new Set<string>()
 /** Moves of whole folders take several steps, and wait in between. */
-const moves = openTurns()
+const moves = openQueues()
 
 // --- Places ----------------------------------------------------------------------------------
 

@@ -1,7 +1,7 @@
 /** The person's settings on the local server. Loads and saves run one after another. */
 import { isRecord, type JsonRecord, parseJson, recordsOf, textOf } from '../../../shared/json'
 import { HOSTED_PROVIDER } from '../../../shared/hosted/hosted-provider'
-import { oneAtATime } from '../../../shared/turns'
+import { oneAtATime } from '../../../shared/queues'
 import { writeSettingsCache } from '../../lib/organization/organization-caches'
 import { mergeEntries } from '../../lib/merge-changes'
 import { host } from '../../platform/host'

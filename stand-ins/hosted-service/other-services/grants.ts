@@ -2,7 +2,7 @@ import { createHash, randomBytes } from 'node:crypto'
 import { join } from 'node:path'
 import { asList, isRecord } from '../../../shared/json'
 import { readJsonFile, writeJson } from '../../../node/files'
-import { oneAtATime } from '../../../shared/turns'
+import { oneAtATime } from '../../../shared/queues'
 
 /** What a person allowed an app, with the one refresh token that is still good. */
 interface Grant {

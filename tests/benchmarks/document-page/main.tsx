@@ -6,7 +6,7 @@ import '../../../renderer/brisel/components/shell/app-shell.css'
 import { DocumentPane } from '../../../renderer/brisel/documents/DocumentPane'
 import type { DocAskRequest } from '../../../renderer/brisel/lib/artifacts/doc-request'
 import type { DocBlock } from '../../../shared/documents/document'
-import { blocksOf } from '../../../local-server/docs/markdown'
+import { blocksOf } from '../../../local-server/documents/markdown'
 import { startDocumentServer } from './server'
 
 const root = createRoot(document.querySelector('#root') ?? document.body)

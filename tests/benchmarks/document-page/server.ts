@@ -1,6 +1,6 @@
 import type { DocBlock, DocRecord } from '../../../shared/documents/document'
 import type { DocOp } from '../../../shared/documents/operations/operation'
-import { carryOut } from '../../../local-server/docs/carry-out'
+import { carryOut } from '../../../local-server/documents/carry-out'
 
 const encoder = new TextEncoder()
 const json = (body: unknown, status = 200) => new Response(JSON.stringify(body), { status })

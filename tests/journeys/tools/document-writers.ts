@@ -8,7 +8,7 @@ import { ApiError } from '../../../renderer/brisel/api'
 import type { DocBatch, SavedBatch } from '../../../renderer/brisel/documents/api/documents-api'
 import type { StreamHandlers } from '../../../renderer/brisel/api/event-stream'
 import { DocSession } from '../../../renderer/brisel/documents/store/session'
-import { carryOut } from '../../../local-server/docs/carry-out'
+import { carryOut } from '../../../local-server/documents/carry-out'
 
 export type Random = (limit: number) => number
 

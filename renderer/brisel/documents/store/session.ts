@@ -3,7 +3,7 @@ import type { DocRecord } from '../../../../shared/documents/document'
 import { newDocId } from '../../../../shared/documents/new-block'
 import type { DocOp } from '../../../../shared/documents/operations/operation'
 import type { JsonRecord } from '../../../../shared/json'
-import { oneAtATime } from '../../../../shared/turns'
+import { oneAtATime } from '../../../../shared/queues'
 import { createStore, type Store } from '../../../lib/store'
 import { ApiError } from '../../api'
 import {

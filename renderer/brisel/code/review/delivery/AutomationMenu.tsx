@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { oneAtATime } from '../../../../../shared/turns'
+import { oneAtATime } from '../../../../../shared/queues'
 import { createLatest } from '../../../../lib/latest'
 import { useTexts } from '../../../../lib/i18n'
 import { Button, Icon, Menu } from '../../../../ui'

@@ -5,7 +5,7 @@ interface Stay {
 }
 
 /** Lets one at a time work in a folder: an agent, or the person themselves. */
-export function openFolderTurns() {
+export function openFolderQueues() {
   const busy = new Map<string, Stay>()
 
   /**

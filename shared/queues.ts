@@ -16,13 +16,13 @@ export function oneAtATime() {
 }
 
 /** The same for each name by itself. */
-export interface Turns {
+export interface Queues {
   readonly take: <T>(name: string, task: () => Promise<T>) => Promise<T>
   /** Resolves when what waits under the name now has ended. */
   readonly ended: (name: string) => Promise<void>
 }
 
-export function openTurns(): Turns {
+export function openQueues(): Queues {
   const last = new Map<string, Promise<void>>()
   return {
     take(name, task) {

@@ -1,11 +1,11 @@
 import { setImmediate as aMoment } from 'node:timers/promises'
 import { describe, expect, it } from 'vitest'
-import { oneAtATime, openTurns } from './turns'
+import { oneAtATime, openQueues } from './queues'
 
 const ways = {
   oneAtATime: () => oneAtATime(),
-  openTurns: () => {
-    const turns = openTurns()
+  openQueues: () => {
+    const turns = openQueues()
     return <T>(task: () => Promise<T>) => turns.take('one', task)
   },
 }
