@@ -61,7 +61,7 @@ export interface Canvas {
 const FROM_PAGE = 'brisel-artifact-visual-editor'
 const TO_PAGE = 'brisel-artifact-visual-editor-parent'
 const SYNC_WITHIN_MS = 12_000
-/** Whoever has written nothing for so long is no longer in the middle of a word. */
+/** Whoever has neither written nor moved the caret for so long is no longer in the middle of a word, nor about to begin. */
 const REST_MS = 900
 
 const EMPTY: CanvasState = {
@@ -98,10 +98,12 @@ export function createCanvas(owner: CanvasOwner): Canvas {
   /** A document is led to a place once. */
   let hasLed = false
   let syncTimer: ReturnType<typeof setTimeout> | undefined
-  let wroteAt = 0
+  let atWorkAt = 0
   let caret: Caret | null = null
   /** Where somebody wrote in the document before, and goes on in this one. */
   let goesOnAt: Caret | null = null
+
+  const isAtWork = () => Date.now() - atWorkAt < REST_MS
 
   const post = (message: JsonRecord) =>
     // An inline page has no origin that could be named here.
@@ -127,7 +129,7 @@ export function createCanvas(owner: CanvasOwner): Canvas {
     }
     const token = crypto.randomUUID()
     // No page is taken from under the hands of somebody who writes in it.
-    while (Date.now() - wroteAt < REST_MS) await pause(REST_MS - (Date.now() - wroteAt))
+    while (isAtWork()) await pause(REST_MS - (Date.now() - atWorkAt))
     if (mine !== builds) return
     const { content: before } = source
     const script = await loadEditorScript()
@@ -135,7 +137,7 @@ export function createCanvas(owner: CanvasOwner): Canvas {
     const content = await owner.withAssets(made.content)
     if (mine !== builds) return
     // Nobody waits with writing until this is done.
-    if (source.content !== before) return build(owned)
+    if (source.content !== before || isAtWork()) return build(owned)
     const next = { content: text, elements: made.elements }
     const changes = survivingChanges(state.get().changes, source, next)
     if (ownView && !nextView) nextView = { view: ownView, from: 'own' }
@@ -201,6 +203,7 @@ export function createCanvas(owner: CanvasOwner): Canvas {
         lead()
         return goOn()
       case 'caret':
+        atWorkAt = Date.now()
         caret = { elementId: id, at: Number(message['at']) || 0 }
         return
       case 'selection':
@@ -208,7 +211,7 @@ export function createCanvas(owner: CanvasOwner): Canvas {
         if (!id) caret = null
         return set({ selected: id ? { id, label: textOf(message['label']) } : null })
       case 'change':
-        wroteAt = Date.now()
+        atWorkAt = Date.now()
         try {
           take(id, replaceBlock(source, id, textOf(message['html'])))
         } catch (error) {
@@ -276,7 +279,7 @@ export function createCanvas(owner: CanvasOwner): Canvas {
       }
       const { content } = restoreBlock(source, change.id, change.before)
       handOver(content)
-      wroteAt = 0
+      atWorkAt = 0
       void build(owned).catch(fail)
     },
     settle() {
