@@ -11,8 +11,8 @@ export const publishTargetPath = (artifact: ArtifactRecord): string =>
 
 export const fetchPublishable = (): Promise<unknown> => apiJson('/publish')
 
-interface Approval {
-  /** Connections that the person lets the published page read from. */
+export interface Approval {
+  /** Connections that the person was shown, and lets the published page read from. */
   readonly approvedDatasources?: readonly ConnectionRef[]
 }
 

@@ -90,7 +90,7 @@ function Next(props: FooterProps) {
       busy={state.phase === (isNewAccess ? 'publishing' : 'updating')}
       busyLabel={t('status.updating')}
       disabled={isBusy || (isNewAccess && !menu.isValid)}
-      onClick={isNewAccess ? menu.apply : () => void controller.update()}
+      onClick={isNewAccess ? menu.apply : () => void controller.update(view.approval)}
     >
       {t('publish.update')}
     </PublishActionButton>

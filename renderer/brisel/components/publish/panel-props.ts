@@ -32,7 +32,7 @@ export const savePassword = async (props: SharePanelProps & PasswordProps): Prom
   const { controller, menu, view, password, onPassword } = props
   const next = password.trim()
   if (!next || next === view.state.accessPassword) return
-  if (!(await controller.publish({ mode: 'password', password: next }))) return
+  if (!(await controller.publish({ mode: 'password', password: next }, view.approval))) return
   onPassword('')
   menu.show('summary')
 }

@@ -1,4 +1,6 @@
+import { textOf } from '../../../../shared/json'
 import { useStore } from '../../../lib/store'
+import type { Approval } from '../../api/publishing/publishing'
 import { accessFormFromArtifact, type AccessForm } from '../../lib/sharing/access-form'
 import { artifactShareState, type ShareState } from '../../lib/sharing/share-state'
 import { useOrgSharing, type OrgSharingBundle } from '../../state/people/org-sharing'
@@ -9,6 +11,8 @@ import type { PublishState } from '../../state/publishing/publication'
 /** A publication beside what the organisation lets its people share. */
 export interface SharingView {
   readonly state: PublishState
+  /** What a press in the menu approves: the connections that are listed there. */
+  readonly approval: Approval
   /** Null where people are addresses: without an organisation, or where it does not want more. */
   readonly sharing: OrgSharingBundle | null
   readonly settings: Pick<OrgSharingBundle, 'status' | 'retry'>
@@ -37,6 +41,12 @@ export function useSharingView({ state: store, orgMode }: PublishController): Sh
   })
   return {
     state,
+    approval: {
+      approvedDatasources: state.pendingDatasources.map(({ engine, name }) => ({
+        engine: textOf(engine),
+        name: textOf(name),
+      })),
+    },
     sharing,
     settings: orgMode ? bundle : { status: 'ready', retry: bundle.retry },
     accessStatus,

@@ -48,8 +48,10 @@ export function useShareMenu(controller: PublishController, view: SharingView, p
   const send = async (notify: AddedRecipients | null) => {
     const payloadOf = (form: AccessForm) =>
       buildAccessPayload(form, { orgMode: controller.orgMode, notify })
-    const isDone = await controller.publish((now) =>
-      payloadOf(typed ? onNewestAccess([typed.from, view.formOf(now), typed.form]) : draft),
+    const isDone = await controller.publish(
+      (now) =>
+        payloadOf(typed ? onNewestAccess([typed.from, view.formOf(now), typed.form]) : draft),
+      view.approval,
     )
     setAsked(null)
     if (isDone) show('summary')

@@ -69,6 +69,22 @@ test('what was just shared is among the versions at once', async () => {
   await vi.waitFor(() => expect(publication.state.get().versions).toHaveLength(2))
 })
 
+test('an update approves no connection that the person was not shown', async () => {
+  const publication = await open()
+  const pending = [{ engine: 'postgres', name: 'Sales' }]
+  const refusal = { code: 'datasource_approval_required', pending }
+  trial.answer(({ method }, response) =>
+    method === 'POST'
+      ? response.writeHead(409).end(JSON.stringify({ detail: refusal }))
+      : response.end(JSON.stringify({ ...page, pending })),
+  )
+  const outcomes = [await publication.update(), await publication.update()]
+  expect(outcomes).toEqual([false, false])
+  const sent = trial.asked.filter(({ method }) => method === 'POST')
+  expect(sent.map(({ body }) => body)).toEqual(['{"path":"/a.html"}', '{"path":"/a.html"}'])
+  expect(publication.state.get().pendingDatasources).toMatchObject(pending)
+})
+
 test('what was not shared yet stays so when only those change who can open the page', async () => {
   const { createPublishController } = await import('./controller')
   const changed = { ...page, modified: true }

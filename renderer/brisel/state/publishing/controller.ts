@@ -3,6 +3,7 @@ import { sharedTranslator } from '../../../lib/i18n'
 import { createLatest } from '../../../lib/latest'
 import { changerOf, createStore, type Store } from '../../../lib/store'
 import { sameArtifact } from '../../lib/artifacts/artifact-files'
+import type { Approval } from '../../api/publishing/publishing'
 import type { ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
 import { isOrgMode } from '../../lib/feature-flags'
 import { knownAudience } from '../../lib/sharing/audience'
@@ -20,9 +21,9 @@ export interface PublishController extends ShareEntry {
   readonly orgMode: boolean
   readonly canPublish: boolean
   /** Also changes who can open it. Answers whether it was done; what kept it from that is in `error`. */
-  readonly publish: (access: NextAccess) => Promise<boolean>
+  readonly publish: (access: NextAccess, approval?: Approval) => Promise<boolean>
   /** Shows the newest version to those who can open it. */
-  readonly update: () => Promise<boolean>
+  readonly update: (approval?: Approval) => Promise<boolean>
   /** Answers whether nobody can open it any more. */
   readonly unpublish: () => Promise<boolean>
   readonly activate: (md5: string) => Promise<boolean>
@@ -129,14 +130,14 @@ export function createPublishController(
       if (isDone) void reloadArtifacts()
       return isDone
     },
-    async publish(access) {
+    async publish(access, approval) {
       const isFirst = state.get().publishedUrl === ''
-      const isDone = withVersions(await acts.publish(access))
+      const isDone = withVersions(await acts.publish(access, approval))
       // Some servers send the content along, and only they know.
       if (isDone && !isFirst && own) void refresh()
       return isDone
     },
-    update: () => acts.update().then(withVersions),
+    update: (approval) => acts.update(approval).then(withVersions),
     activate,
     refresh,
     loadVersions,

@@ -1,6 +1,5 @@
 /** How an artifact is published: by its path for a person, by its id within an organisation. */
-import { type JsonRecord, textOf } from '../../../../shared/json'
-import type { ConnectionRef } from '../../../../shared/ipc-records'
+import type { JsonRecord } from '../../../../shared/json'
 import { workspacePath } from '../../api/artifact-workspace'
 import { fetchArtifactStatus } from '../../api/artifacts'
 import {
@@ -11,6 +10,7 @@ import {
   publishTargetPath,
   unpublishArtifact,
   updateArtifact,
+  type Approval,
   type ArtifactVersion,
 } from '../../api/publishing/publishing'
 import {
@@ -22,11 +22,8 @@ import type { ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
 import type { ArtifactAccessPayload } from '../../lib/sharing/access-form'
 
 export interface PublishRequests {
-  readonly publish: (
-    access: ArtifactAccessPayload,
-    approved: readonly ConnectionRef[],
-  ) => Promise<JsonRecord>
-  readonly update: (approved: readonly ConnectionRef[]) => Promise<JsonRecord>
+  readonly publish: (access: ArtifactAccessPayload, approval: Approval) => Promise<JsonRecord>
+  readonly update: (approval: Approval) => Promise<JsonRecord>
   /** Null where there was no answer. */
   readonly read: () => Promise<JsonRecord | null>
   /** What follows is not offered within an organisation. */
@@ -37,9 +34,6 @@ export interface PublishRequests {
     readonly activate: (md5: string) => Promise<unknown>
   }
 }
-
-export const connectionRefs = (pending: readonly JsonRecord[]): readonly ConnectionRef[] =>
-  pending.map(({ engine, name }) => ({ engine: textOf(engine), name: textOf(name) }))
 
 /** Null for what cannot be published. */
 export function publishRequestsFor(
@@ -58,9 +52,8 @@ export function publishRequestsFor(
   const path = publishTargetPath(artifact)
   if (!path) return null
   return {
-    publish: (access, approvedDatasources) =>
-      publishArtifact(path, access, { approvedDatasources }),
-    update: (approvedDatasources) => updateArtifact(path, { approvedDatasources }),
+    publish: (access, approval) => publishArtifact(path, access, approval),
+    update: (approval) => updateArtifact(path, approval),
     read: () => fetchArtifactStatus(path),
     own: {
       unpublish: () => unpublishArtifact(path),

@@ -2,12 +2,13 @@
 import { textOf } from '../../../../shared/json'
 import { formatSentences, sharedTranslator } from '../../../lib/i18n'
 import type { Readable } from '../../../lib/store'
+import type { Approval } from '../../api/publishing/publishing'
 import { trackArtifactPublished } from '../../lib/analytics'
 import type { ArtifactAccessPayload } from '../../lib/sharing/access-form'
 import { shareStateFingerprint, UNKNOWN_SHARE_STATE } from '../../lib/sharing/fingerprint'
 import { knownTeams } from '../people/teams'
 import { publishedState, type PublishPhase, type PublishState } from './publication'
-import { connectionRefs, type PublishRequests } from './publish-requests'
+import type { PublishRequests } from './publish-requests'
 import {
   codeOf,
   linkLeftLiveNotice,
@@ -58,9 +59,8 @@ export function createShareActs({ about, requests, state, ...given }: ShareActsO
       ? UNKNOWN_SHARE_STATE
       : shareStateFingerprint(state.get(), knownTeams())
   }
-  const approved = () => connectionRefs(state.get().pendingDatasources)
 
-  const publish = async (next: NextAccess): Promise<boolean> => {
+  const publish = async (next: NextAccess, approval: Approval = {}): Promise<boolean> => {
     if (!requests) return false
     const before = fingerprint()
     const isFirst = !state.get().publishedUrl
@@ -69,7 +69,7 @@ export function createShareActs({ about, requests, state, ...given }: ShareActsO
       async () => {
         const access =
           typeof next === 'function' ? next(isFirst ? state.get() : await readNow()) : next
-        const answer = await requests.publish(access, approved())
+        const answer = await requests.publish(access, approval)
         if (!textOf(answer['url'])) throw new Error(t('publish.errors.noUrl'))
         const now = publishedState(answer, access, state.get())
         const after = shareStateFingerprint(now, knownTeams())
@@ -87,12 +87,12 @@ export function createShareActs({ about, requests, state, ...given }: ShareActsO
     )
   }
 
-  const update = async (): Promise<boolean> => {
+  const update = async (approval: Approval = {}): Promise<boolean> => {
     if (!requests) return false
     return attempt(
       'updating',
       async () => {
-        const answer = await requests.update(approved())
+        const answer = await requests.update(approval)
         return {
           modified: false,
           notice: formatSentences(publishNotices(answer)),
