@@ -22,6 +22,7 @@ import {
   makeSmall,
   prepareWorkspace,
   removeLostDrafts,
+  scratchOf,
   unlockCopies,
 } from '../workbench/git/prepare'
 import { openIdentities } from '../workbench/git/identity'
@@ -146,6 +147,7 @@ export function openCoding(
       ...(await identities.lentTo(session)),
       ...variablesFor(session),
     }),
+    scratchOf: (task) => scratchOf(copies, task),
     prepare,
     watchChanges: (task) => watchChanges(task.session),
   })

@@ -95,6 +95,8 @@ export interface TaskFolder {
   readonly base_branch: string | null
   readonly task_branch: string | null
   readonly source_dirty: boolean
+  /** Marks of the programs that Git ran on files when the task began. Older tasks have none. */
+  readonly known_filters?: readonly string[]
 }
 
 /** What the agent has read of the person's own files, and how its copy looked at that time. */

@@ -28,6 +28,8 @@ export interface Turn {
   readonly signal: AbortSignal
   /** What the programs of a task get besides the person's own environment. */
   readonly variables: () => Promise<Readonly<Record<string, string>>>
+  /** A folder for what its programs keep for their next run. It goes with the task, and may not be there yet. */
+  readonly scratch: string
   readonly tell: (event: NewEvent) => void
   /** Waits for the person. */
   readonly ask: (questions: readonly Question[]) => Promise<Answers>
@@ -62,7 +64,11 @@ export interface LiveTurn extends Turn {
   readonly stop: () => void
 }
 
-export function openTurn(task: Task, begun: Message, variables: Turn['variables']): LiveTurn {
+export function openTurn(
+  task: Task,
+  begun: Message,
+  { variables, scratch }: Pick<Turn, 'variables' | 'scratch'>,
+): LiveTurn {
   const id = randomUUID()
   const stopping = new AbortController()
   const { signal } = stopping
@@ -100,6 +106,7 @@ export function openTurn(task: Task, begun: Message, variables: Turn['variables'
     id,
     signal,
     variables,
+    scratch,
     session: task.session,
     message: () => message,
     earlier: () => task.events().after(0),

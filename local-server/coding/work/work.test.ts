@@ -23,6 +23,7 @@ function openTestWork(changes: (work: Work, task: Task, heard: readonly string[]
   const work = openWork(tasks, {
     engineOf: () => async (turn) => void heard.push(turn.message().prompt),
     variablesFor: async () => ({}),
+    scratchOf: () => '',
     prepare: async () => {},
     watchChanges: async () => async () => {
       changes(work, task, heard)
@@ -107,6 +108,7 @@ it('lets one at a time work in a person’s own repository, also where a task ha
       () =>
         new Promise((resolve) => ends.set(id, resolve)),
     variablesFor: async () => ({}),
+    scratchOf: () => '',
     prepare: async () => {},
     watchChanges: async () => async () => '',
   })

@@ -15,6 +15,7 @@ const AGAIN_MS = 2000
 export interface Workshop {
   readonly engineOf: (session: Session) => Engine
   readonly variablesFor: (session: Session) => Promise<Readonly<Record<string, string>>>
+  readonly scratchOf: (task: Task) => string
   /** Makes the folder that the task works in, where it isn't there. */
   readonly prepare: (task: Task, signal: AbortSignal) => Promise<void>
   /** The changes of a turn, as git writes them. */
@@ -62,7 +63,10 @@ export function openWork(tasks: TaskStore, workshop: Workshop): Work {
 
   const begin: Work['begin'] = (task, message, change = {}) => {
     if (live.has(task.id) || isClosing) return false
-    const turn = openTurn(task, message, () => workshop.variablesFor(task.session()))
+    const turn = openTurn(task, message, {
+      variables: () => workshop.variablesFor(task.session()),
+      scratch: workshop.scratchOf(task),
+    })
     const { workspace_path: path, needs_setup: needsSetup } = task.session()
     const isNew = path === '' || needsSetup
     // First of all the message is kept: whatever ends the server now, it stands in the task.

@@ -17,6 +17,10 @@ export const copiesOf = (root: string, { id }: Pick<Session, 'id'>) => join(root
 export const treeFor = (root: string, session: Session, { folder_name: name }: TaskFolder) =>
   join(copiesOf(root, session), 'trees', name)
 
+/** For what the programs of a task keep between two runs, and nobody else reads. */
+export const scratchOf = (root: string, task: Pick<Session, 'id'>) =>
+  join(copiesOf(root, task), 'scratch')
+
 /** Leads to the copies of a task that has several. */
 export const deskOf = (root: string, session: Pick<Session, 'id'>) =>
   join(copiesOf(root, session), 'folders')

@@ -34,6 +34,7 @@ async function openTask(
     earlier: () => [],
     signal: new AbortController().signal,
     variables: () => Promise.resolve({}),
+    scratch: join(testFolder(), 'scratch'),
     tell: () => undefined,
     ask: () => Promise.resolve({}),
     askLeave: ({ detail }) => {
