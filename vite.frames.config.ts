@@ -113,6 +113,8 @@ export default defineConfig({
           modulePreload: false,
           rolldownOptions: {
             input: { [name]: input },
+            // What took how long is nothing for somebody's first start.
+            checks: { bundlerTimings: false },
             // A script within a document has no address.
             transform: { define: { 'import.meta': '{}' } },
             output: { format: 'iife', entryFileNames: '[name].js', codeSplitting: false },

@@ -40,7 +40,8 @@ export default defineConfig({
     outDir: 'dist/node',
     emptyOutDir: true,
     target: 'node20',
-    rollupOptions: {
+    rolldownOptions: {
+      checks: { bundlerTimings: false },
       input: {
         main: 'main/index.ts',
         'coding-pty-host': 'main/coding/coding-pty-host.ts',

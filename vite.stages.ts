@@ -29,6 +29,7 @@ const KIT = 'renderer/ui/index.ts'
 export function pageStages(): Plugin {
   let stageOf: ReadonlyMap<string, string> = new Map()
   const rolldownOptions: BuildOptions['rolldownOptions'] = {
+    checks: { bundlerTimings: false },
     treeshake: {
       // The kit's modules do nothing by themselves. Its sheets come with the welcome.
       moduleSideEffects: [{ test: /renderer\/ui\/(?!sheets)[\w/]+\.tsx?$/, sideEffects: false }],

@@ -1,6 +1,15 @@
 // What both commands need before they can begin: the packages and a browser. Plain Node, no packages.
 import { spawnSync } from 'node:child_process'
-import { existsSync, readFileSync, rmSync, statfsSync, statSync } from 'node:fs'
+import {
+  accessSync,
+  constants,
+  existsSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  statfsSync,
+  statSync,
+} from 'node:fs'
 import { join, resolve } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { distribution, findBrowser } from '../shell/browser/find-browser.mjs'
@@ -50,12 +59,39 @@ function packagesIn(file) {
   }
 }
 
+/** What was installed or built here by root, or by somebody else, is theirs. */
+function stopWhereOthersWrote() {
+  const made = ['node_modules', 'dist', '.cache'].map((name) => join(root, name)).filter(existsSync)
+  const below = made.flatMap((folder) => readdirSync(folder).map((name) => join(folder, name)))
+  const foreign = [root, ...made, ...below].find((path) => !canWrite(path))
+  if (!foreign) return
+  const { uid } = statSync(foreign)
+  console.error(
+    `${foreign} belongs to ${uid === 0 ? 'root' : `another user (${uid})`}, and can't be renewed. ` +
+      `Make the folder yours, then try again:\n\n  sudo chown -R "$(id -u)" "${root}"\n`,
+  )
+  process.exit(1)
+}
+
+function canWrite(path) {
+  try {
+    accessSync(path, constants.W_OK)
+    return true
+  } catch (error) {
+    // A link that leads nowhere is in nobody's way.
+    return error.code === 'ENOENT'
+  }
+}
+
 /**
  * Installs the packages of the lock file unless they stand there already. That begins by removing those that are
  * there, so it is done only where it has to be.
  */
 export function ensurePackages({ toBuild = true } = {}) {
-  if (areInstalled() && (!toBuild || canBuild())) return
+  const isReady = areInstalled()
+  if (isReady && !toBuild) return
+  stopWhereOthersWrote()
+  if (isReady && canBuild()) return
   console.log('Installing packages. This needs the network…')
   const quiet = ['--no-audit', '--no-fund', '--loglevel=error']
   // On a full disk it may cut files off and not notice.

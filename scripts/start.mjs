@@ -39,6 +39,8 @@ function hasDisplay() {
 
 /** The page with hot reload; answers its address. */
 async function serveSources() {
+  // As in a build: the settings read modules that have no endings.
+  process.env.VITE_CONFIG_NATIVE_IGNORE_WARNING = 'true'
   const vite = await import('vite')
   const port = await freePort()
   const server = await vite.createServer({

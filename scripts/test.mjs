@@ -111,7 +111,12 @@ function tests(args) {
         if (counts) tellFailures(counts)
         if (!counts?.numFailedTests) {
           const said = stripVTControlCharacters(Buffer.concat(errors).toString())
-          console.log(`FAILED outside of any test\n${said}`)
+          const isNamedWrong = counts?.testResults.length === 0 && said.trim() === ''
+          console.log(
+            isNamedWrong
+              ? `FAILED No test file has ${args.join(' or ')} in its path`
+              : `FAILED outside of any test\n${said}`,
+          )
         }
       }
       const files = (counts?.testResults ?? []).filter((file) => file.status === 'failed')
