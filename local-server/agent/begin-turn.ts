@@ -17,6 +17,8 @@ const HISTORY_MESSAGES = 100
 /** What a person asks for with a message. */
 interface Request {
   readonly input: string
+  /** By which the page knows its message again. */
+  readonly localKey?: string
   readonly files?: readonly Attachment[]
   readonly asDocument?: boolean
   readonly docContext?: JsonRecord
@@ -32,6 +34,7 @@ export async function beginTurn(
   conversation: Conversation,
   {
     input,
+    localKey,
     files = [],
     asDocument = false,
     docContext,
@@ -50,6 +53,7 @@ export async function beginTurn(
     role: 'user',
     content: shown,
     created_at: new Date().toISOString(),
+    ...(localKey ? { local_key: localKey } : {}),
     ...(context ? { context } : {}),
     ...(files.length > 0 ? { attachments: files } : {}),
   }

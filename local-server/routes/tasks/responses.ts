@@ -114,16 +114,21 @@ export const responseRoutes = (stores: Stores, turns: Turns) => [
 const isHidden = ({ conversations, projects }: Stores, id: string) =>
   projects.of(conversations.get(id) ?? {}).isHidden === true
 
-/** Of two messages that reach an idle task at once, the second finds it busy. */
+/** Of two messages that reach an idle task at once, the second finds it busy. One that comes twice is one. */
 function startRoute(stores: Stores, turns: Turns) {
   const starting = new Set<string>()
   return route('POST /responses', async (call) => {
     const body = await call.json()
-    const id = asText(body.conversation)
-    if (starting.has(id) || turns.isRunning(id)) return busy
+    const localKey = keyOf(body)
+    // A page that lost the answer to its first message finds the task by that message's key.
+    const id = asText(body.conversation) || localKey
+    if (id !== '' && !isSafeName(id)) return refuse(400, 'This is no id of a task.')
+    if (starting.has(id)) return busy
     if (id !== '') starting.add(id)
     try {
-      return await answerMessage(stores, turns, body, localeIn(call))
+      if (localKey !== '' && (await hasArrived(stores, turns, id, localKey))) return arrived
+      if (turns.isRunning(id)) return busy
+      return await answerMessage(stores, turns, { ...body, id, localKey }, localeIn(call))
     } finally {
       starting.delete(id)
     }
@@ -131,17 +136,28 @@ function startRoute(stores: Stores, turns: Turns) {
 }
 
 const busy = refuse(409, 'This task is still working on the last message.', 'turn_in_progress')
+const arrived = refuse(409, 'This message has arrived before.', 'already_received')
+
+const keyOf = ({ local_key: key }: JsonRecord): string =>
+  /^[\w-]{1,64}$/.test(asText(key)) ? asText(key) : ''
+
+async function hasArrived({ conversations }: Stores, turns: Turns, id: string, key: string) {
+  if (!conversations.get(id)) return false
+  await turns.writeMissing(id)
+  const found = await conversations.messages(id).allWhere(new RegExp(`"local_key":"${key}"`))
+  // The events of an answer name it, too.
+  return found.some((message) => message.local_key === key)
+}
 
 async function answerMessage(
   stores: Stores,
   turns: Turns,
-  body: JsonRecord,
+  body: JsonRecord & { readonly id: string; readonly localKey: string },
   locale: SupportedLocale,
 ): Promise<Reply> {
+  const { id, localKey } = body
   const input = asText(body.input)
   const wanted = textsOf(body.attachment_ids)
-  const id = asText(body.conversation)
-  if (id !== '' && !isSafeName(id)) return refuse(400, 'This is no id of a task.')
   const files = (await stores.attachments.list(id)).filter((file) => wanted.includes(file.id))
   if (input.trim() === '' && files.length === 0) {
     return refuse(400, 'Write a message first.', 'empty_message')
@@ -153,6 +169,7 @@ async function answerMessage(
   const docContext = isRecord(body.doc_context) ? body.doc_context : undefined
   const turn = await beginTurn(stores, turns, conversation, {
     input,
+    localKey,
     files,
     asDocument,
     docContext,

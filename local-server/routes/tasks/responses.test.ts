@@ -1,0 +1,31 @@
+import { expect, test } from 'vitest'
+import { recordsOf } from '../../../shared/json'
+import { startTestServer } from '../../testing'
+
+test('a message that is sent twice is one, whatever became of the first answer', async () => {
+  const server = await startTestServer()
+  const first = { input: '/scenario question', local_key: 'm_1' }
+  const { body } = await server.call('POST', '/responses', first)
+  // Its answer was lost on the way, so the page knows no other name for the task.
+  const again = () => server.json('POST', '/responses', first)
+  expect(await again()).toMatchObject({ code: 'already_received' })
+  const next = { input: '/scenario hello', local_key: 'm_2', conversation: 'm_1' }
+  expect(await server.json('POST', '/responses', next)).toMatchObject({ code: 'turn_in_progress' })
+
+  const added = { conversation_id: 'm_1', text: 'Mind the allergens', force: true }
+  const keyed = (local_key: string) => ({ ...added, local_key })
+  await server.json('POST', '/responses/addon', keyed('m_3'))
+  await server.json('POST', '/responses/cancel', { conversation_id: 'm_1' })
+  await body?.cancel()
+  // The turn ended without reading it.
+  await server.say(added.text, { local_key: 'm_3', conversation: 'm_1' })
+  await server.say(next.input, next)
+  expect(await server.json('POST', '/responses', next)).toMatchObject({ code: 'already_received' })
+  expect(await again()).toMatchObject({ code: 'already_received' })
+
+  const { items } = await server.json('GET', '/conversations/m_1/items')
+  const keys = recordsOf(items).flatMap(({ role, local_key: key }) =>
+    role === 'user' ? [key] : [],
+  )
+  expect(keys).toEqual(['m_1', 'm_3', 'm_2'])
+})
