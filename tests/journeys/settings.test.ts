@@ -4,20 +4,30 @@ import { startTestServer } from '../../local-server/testing'
 import type * as SettingsApi from '../../renderer/brisel/api/settings'
 import {
   SETTINGS_KEY_MAP,
-  STORED_KEY,
   UNSENT_SETTINGS,
 } from '../../renderer/brisel/lib/settings/settings-model'
+import {
+  SETTINGS,
+  STORED_KEY,
+  isUsuallyOn,
+  settingKeys,
+  type SettingKey,
+} from '../../shared/settings'
 
 const HOSTED_KEY = 'hosted-key-that-stays-here'
 
-/** A value for each kind of setting that differs from every default. */
-function sampleFor(name: string): unknown {
-  if (name === 'providers') return [{ type: 'gemini', apiKey: 'secret', isDefault: false }]
-  if (name === 'modelOverrides') return { planning: 'o3' }
-  if (name.endsWith('Provider')) return 'openai-compatible'
-  if (name.startsWith('max')) return name === 'maxTurnTokens' ? '800000' : '20'
-  if (name === 'limitsEnabled' || name === 'showFigureSources') return false
-  return name === 'showDots' ? true : `new ${name}`
+/** A value of its kind, and not the usual one. */
+function sampleFor(key: SettingKey): unknown {
+  if (key === 'providers_json') return [{ type: 'gemini', apiKey: 'secret', isDefault: false }]
+  const samples = {
+    flag: !isUsuallyOn(key),
+    json: { planning: 'o3' },
+    number: '800000',
+    provider: 'openai-compatible',
+    secret: `new ${key}`,
+    text: `new ${key}`,
+  }
+  return samples[SETTINGS[key].kind]
 }
 
 test('every setting arrives as it was saved, and only once', async () => {
@@ -44,10 +54,10 @@ test('every setting arrives as it was saved, and only once', async () => {
   const api: typeof SettingsApi = await import('../../renderer/brisel/api/settings')
   await api.fetchSettings()
 
-  const names = Object.values(SETTINGS_KEY_MAP).filter((name) => !UNSENT_SETTINGS.has(name))
-  const patch = Object.fromEntries(names.map((name) => [name, sampleFor(name)]))
+  const keys = settingKeys().filter((key) => !UNSENT_SETTINGS.has(SETTINGS_KEY_MAP[key]))
+  const patch = Object.fromEntries(keys.map((key) => [SETTINGS_KEY_MAP[key], sampleFor(key)]))
   const { settings } = await api.updateSettings({ ...patch, quorlApiKey: HOSTED_KEY })
-  for (const name of names) {
+  for (const name of Object.keys(patch)) {
     if (name === 'quorlApiKey' || name === 'providers') continue
     const expected = name.endsWith('ApiKey') ? STORED_KEY : patch[name]
     expect.soft(settings?.[name], name).toEqual(expected)

@@ -1,4 +1,5 @@
 /** What the page can show without a server. Its settings stand in while there is none. */
+import { SETTINGS, isUsuallyOn } from '../../../shared/settings'
 import { STOCK_GREETING } from '../../lib/look/org-branding'
 import { PROVIDER_DEFAULTS, type SettingsRecord } from '../lib/settings/settings-model'
 
@@ -6,25 +7,25 @@ const HOSTED_MODEL = 'verdile_ruv'
 
 const settings: SettingsRecord = {
   greeting: STOCK_GREETING,
-  tone: 'balanced',
+  tone: SETTINGS.tone.usual,
   defaultModel: HOSTED_MODEL,
   planningModel: HOSTED_MODEL,
   codingModel: HOSTED_MODEL,
   planningProvider: 'quorl-cloud',
   codingProvider: 'quorl-cloud',
-  autoPin: true,
-  showDots: false,
-  showCounters: false,
-  accentVariant: 'aqua',
-  memoryEnabled: true,
-  memoryMode: 'autopilot',
-  episodicMemory: true,
+  autoPin: isUsuallyOn('auto_pin'),
+  showDots: isUsuallyOn('show_dots'),
+  showCounters: isUsuallyOn('show_counters'),
+  accentVariant: SETTINGS.accent_variant.usual,
+  memoryEnabled: isUsuallyOn('memory_enabled'),
+  memoryMode: SETTINGS.memory_mode.usual,
+  episodicMemory: isUsuallyOn('episodic_memory'),
   proactiveDashboards: false,
-  actFirst: true,
+  actFirst: isUsuallyOn('act_first'),
   anthropicApiKey: '',
   openaiApiKey: '',
   providers: [],
-  modelMode: 'default',
+  modelMode: SETTINGS.model_mode.usual,
   modelOverrides: {},
   recommendedModels: {},
   recommendedPair: {},

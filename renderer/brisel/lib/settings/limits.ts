@@ -1,6 +1,7 @@
 /** The bounds of what the agent may spend on one turn. */
 import { formatNumber } from '../../../lib/i18n'
 import { type JsonRecord, textOf } from '../../../../shared/json'
+import { SETTINGS } from '../../../../shared/settings'
 
 export interface LimitSpec {
   readonly min: number
@@ -14,12 +15,12 @@ export interface LimitSpec {
 }
 
 export const LIMIT_SPECS = {
-  maxToolRounds: { min: 5, max: 500, fallback: 250 },
-  maxContinuations: { min: 0, max: 25, fallback: 10 },
+  maxToolRounds: { min: 5, max: 500, fallback: Number(SETTINGS.max_tool_rounds.usual) },
+  maxContinuations: { min: 0, max: 25, fallback: Number(SETTINGS.max_continuations.usual) },
   maxTurnTokens: {
     min: 750_000,
     max: 50_000_000,
-    fallback: 25_000_000,
+    fallback: Number(SETTINGS.max_turn_tokens.usual),
     unitDivisor: 1_000_000,
   },
 } as const satisfies Readonly<Record<string, LimitSpec>>

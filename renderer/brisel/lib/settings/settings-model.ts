@@ -9,81 +9,30 @@ import {
   PROVIDER_TYPES,
   ofEachProvider,
   providerTypeOf,
-  type ProviderKeySetting,
   type ProviderId,
   type ProviderType,
 } from '../../../../shared/model-providers'
+import { STORED_KEY, settingKeys, settingText, type SettingKey } from '../../../../shared/settings'
 import type { ModelCatalog } from '../models/model-catalog'
 import { LIMIT_NAMES } from './limits'
 
-/** From the server's name of a setting to the page's. */
-export const SETTINGS_KEY_MAP = {
-  anthropic_api_key: 'anthropicApiKey',
-  openai_api_key: 'openaiApiKey',
-  gemini_api_key: 'geminiApiKey',
-  openai_compatible_api_key: 'openaiCompatibleApiKey',
-  quorl_api_key: 'quorlApiKey',
-  quorl_url: 'quorlUrl',
-  planning_provider: 'planningProvider',
-  planning_model: 'planningModel',
-  planning_reasoning_effort: 'planningReasoningEffort',
-  coding_provider: 'codingProvider',
-  coding_model: 'codingModel',
-  coding_reasoning_effort: 'codingReasoningEffort',
-  coding_agent_engine: 'codingAgentEngine',
-  coding_agent_model: 'codingAgentModel',
-  router_provider: 'routerProvider',
-  router_model: 'routerModel',
-  image_model: 'imageModel',
-  openai_base_url: 'openaiBaseUrl',
-  model_mode: 'modelMode',
-  model_overrides: 'modelOverrides',
-  providers_json: 'providers',
-  provider_status: 'providerStatus',
-  provider_status_details: 'providerStatusDetails',
-  auto_pin: 'autoPin',
-  show_dots: 'showDots',
-  show_counters: 'showCounters',
-  schedule_keep_awake: 'scheduleKeepAwake',
-  schedule_notify_failed: 'scheduleNotifyFailed',
-  schedule_notify_succeeded: 'scheduleNotifySucceeded',
-  show_figure_sources: 'showFigureSources',
-  nav_title: 'navTitle',
-  nav_title_color: 'navTitleColor',
-  nav_logo: 'navLogo',
-  favicon: 'favicon',
-  show_theme_toggle: 'showThemeToggle',
-  show_8bit_toggle: 'show8bitToggle',
-  show_coding_mode_toggle: 'showCodingModeToggle',
-  accent_variant: 'accentVariant',
-  memory_enabled: 'memoryEnabled',
-  memory_mode: 'memoryMode',
-  episodic_memory: 'episodicMemory',
-  browser_enabled: 'browserEnabled',
-  browser_approve_steps: 'browserApproveSteps',
-  browser_only_when_needed: 'browserOnlyWhenNeeded',
-  browser_approve_steps_off_at: 'browserApproveStepsOffAt',
-  proactive_dashboards: 'proactiveDashboards',
-  act_first: 'actFirst',
-  tavik_decisions_enabled: 'tavikDecisionsEnabled',
-  tavik_classify_enabled: 'tavikClassifyEnabled',
-  decision_model_url: 'decisionModelUrl',
-  decision_model_api_key: 'decisionModelApiKey',
-  decision_model: 'decisionModel',
-  limits_enabled: 'limitsEnabled',
-  max_tool_rounds: 'maxToolRounds',
-  max_continuations: 'maxContinuations',
-  max_turn_tokens: 'maxTurnTokens',
-  publish_url: 'publishUrl',
-  greeting: 'greeting',
-  tone: 'tone',
-  harness: 'harness',
-  coding_mode_enabled: 'codingModeEnabled',
-  harness_claude_code_enabled: 'harnessClaudeCodeEnabled',
-} as const satisfies Readonly<Record<ProviderKeySetting, `${string}ApiKey`>> & JsonRecord
+export { STORED_KEY }
 
-export type ServerSettingKey = keyof typeof SETTINGS_KEY_MAP
-export type SettingName = (typeof SETTINGS_KEY_MAP)[ServerSettingKey]
+type Camel<Key extends string> = Key extends `${infer First}_${infer Rest}`
+  ? `${First}${Capitalize<Camel<Rest>>}`
+  : Key
+type NameOf<Key extends SettingKey> = Key extends 'providers_json' ? 'providers' : Camel<Key>
+export type SettingName = NameOf<SettingKey>
+
+const nameOf = (key: SettingKey) =>
+  key === 'providers_json'
+    ? 'providers'
+    : key.replaceAll(/_(.)/g, (_, letter: string) => letter.toUpperCase())
+
+/** From the server's name of a setting to the page's. */
+export const SETTINGS_KEY_MAP = Object.fromEntries(
+  settingKeys().map((key) => [key, nameOf(key)]),
+) as { readonly [Key in SettingKey]: NameOf<Key> }
 
 const SETTING_BY_SERVER_KEY: ReadonlyMap<string, SettingName> = new Map(
   Object.entries(SETTINGS_KEY_MAP),
@@ -96,35 +45,18 @@ export const settingOfServerKey = (key: string): SettingName | undefined =>
   SETTING_BY_SERVER_KEY.get(key)
 
 type SettingNames = ReadonlySet<string>
-const settingNames = (...names: readonly (SettingName | 'providerStatusReasons')[]): SettingNames =>
-  new Set(names)
+const namesOf = (keys: readonly SettingKey[]): SettingNames =>
+  new Set(keys.map((key) => SETTINGS_KEY_MAP[key]))
 
-/** Stored as JSON. */
-export const JSON_VALUED_SETTINGS = settingNames(
-  'modelOverrides',
-  'providers',
-  'providerStatus',
-  'providerStatusDetails',
-)
-export const PROVIDER_VALUED_SETTINGS = settingNames(
-  'planningProvider',
-  'codingProvider',
-  'routerProvider',
-)
+export const JSON_VALUED_SETTINGS = namesOf(settingKeys(({ kind }) => kind === 'json'))
+export const PROVIDER_VALUED_SETTINGS = namesOf(settingKeys(({ kind }) => kind === 'provider'))
 /** What the server alone finds out. */
-export const UNSENT_SETTINGS = settingNames(
-  'providerStatus',
-  'providerStatusDetails',
+export const UNSENT_SETTINGS: SettingNames = new Set([
+  ...namesOf(settingKeys(({ isFoundOut }) => isFoundOut === true)),
   'providerStatusReasons',
-  'browserApproveStepsOffAt',
-)
+])
 /** Older servers lack these, and refuse what they don't know. */
-export const SERVER_KNOWN_ONLY_SETTINGS = settingNames(
-  'limitsEnabled',
-  'scheduleNotifyFailed',
-  'scheduleNotifySucceeded',
-  ...LIMIT_NAMES,
-)
+export const SERVER_KNOWN_ONLY_SETTINGS = namesOf(settingKeys(({ isLater }) => isLater === true))
 
 /** What the settings hold of providers before the server has told of any model. */
 export const PROVIDER_DEFAULTS = {
@@ -150,9 +82,6 @@ export function apiKeySettingFor(type: string): SettingName | null {
   const id = ID_BY_TYPE.get(type)
   return id ? SETTINGS_KEY_MAP[MODEL_PROVIDERS[id].keySetting] : null
 }
-
-/** Stands for a key that is stored. The key itself never reaches the page. */
-export const STORED_KEY = '***'
 
 export interface ProviderEntry extends JsonRecord {
   readonly type: string
@@ -192,8 +121,8 @@ export const isFollowed = ({ idle = [] }: SettingsRecord, name: string): boolean
 export type SettingsPatch = JsonRecord
 
 function serverText(name: string, value: unknown): string {
-  if (typeof value !== 'string') return JSON.stringify(value)
-  return PROVIDER_VALUED_SETTINGS.has(name) ? toServerProviderId(value) : value
+  const text = settingText(value)
+  return PROVIDER_VALUED_SETTINGS.has(name) ? toServerProviderId(text) : text
 }
 
 const isMissing = (value: unknown): boolean => value === null || value === undefined
