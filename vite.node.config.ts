@@ -11,7 +11,8 @@ const noteParts: Plugin = {
       if (part.type !== 'chunk') return []
       const packages = part.moduleIds.flatMap((id) => OF_PACKAGE.exec(id)?.[1] ?? [])
       const loads = [...part.imports, ...part.dynamicImports]
-      return [{ file: part.fileName, loads, packages: [...new Set(packages)] }]
+      const isPractice = part.facadeModuleId?.includes('/local-server/practice/') ?? false
+      return [{ file: part.fileName, loads, isPractice, packages: [...new Set(packages)] }]
     })
     writeFileSync(`${dir}-parts.json`, JSON.stringify(parts))
   },

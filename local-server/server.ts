@@ -48,6 +48,7 @@ import { skillRoutes } from './routes/skills'
 import { submissionRoutes } from './routes/submissions'
 import { voiceRoutes } from './routes/voice'
 import { workspaceRoutes } from './routes/artifacts/workspace'
+import { openTrouble } from './practice/failing-documents'
 import { catalogueWith } from './connectors/catalogue'
 import { openCommentStore } from './publishing/comment-store'
 import { publishDocumentsAnew, type UnsentPage } from './publishing/follow-documents'
@@ -106,7 +107,9 @@ export async function createLocalServer(
     origin,
     env: process.env,
   }
+  const trouble = openTrouble()
   const played = () => [
+    ...trouble.routes,
     ...sharePointRoutes(stores),
     ...voiceRoutes(stores.hosted),
     ...channelRoutes(openCollection(join(root, 'server'), 'channels')),
@@ -129,7 +132,7 @@ export async function createLocalServer(
     ...liveAppRoutes(stores),
     ...quickEditRoutes(stores, turns),
     ...exportRoutes(stores, previews),
-    ...documentRoutes(documents, stores.artifacts),
+    ...documentRoutes(documents, stores.artifacts, trouble.meet),
     ...pinRoutes(stores),
     ...searchRoutes(stores, hostedPages),
     ...memoryRoutes(stores),

@@ -93,7 +93,6 @@ const rules = [
   ['renderer/lib', ['renderer/platform', 'shared']],
   ['renderer/ui', ['renderer/lib/i18n', 'renderer/lib/page/touch', 'shared']],
   ['renderer/platform', ['shared']],
-  ['renderer/frames', ['shared']],
   ['renderer/brisel', null],
   ['renderer', ['renderer', 'shared']],
   // Pages that nobody here wrote run in it. It has no business with connections and their secrets.

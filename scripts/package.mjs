@@ -95,9 +95,10 @@ function written(name, values = {}) {
 
 // --- The app ---------------------------------------------------------------------------------
 
-/** What the programs load, now or later. */
+/** What the programs load, now or later. An installed app offers nothing for practice. */
 function neededParts() {
-  const all = JSON.parse(readFileSync(join(root, 'dist/node-parts.json'), 'utf8'))
+  const built = JSON.parse(readFileSync(join(root, 'dist/node-parts.json'), 'utf8'))
+  const all = built.filter(({ isPractice }) => !isPractice)
   const needed = new Set(PROGRAMS)
   for (const file of needed) {
     const { loads } = all.find((part) => part.file === file) ?? { loads: [] }

@@ -4,6 +4,7 @@ import type { Call } from '../../node/http/calls'
 import { json, refuse } from '../../node/http/replies'
 import type { EventChannel, Reply } from '../../node/http/replies'
 import { asRecord, asText, type JsonRecord, parseJson, recordsOf } from '../../shared/json'
+import { createFrameReader } from '../../shared/event-frames'
 import type { Stores } from '../stores'
 
 /** Who asks, by what came along with the request. */
@@ -121,10 +122,8 @@ export function openHostedPages({ hosted, settings }: Stores, origin?: string): 
 
 async function copyEvents(response: Response | null, channel: EventChannel): Promise<void> {
   const decoder = new TextDecoder()
-  let rest = ''
+  const read = createFrameReader()
   for await (const chunk of response?.body ?? []) {
-    const frames = (rest + decoder.decode(chunk, { stream: true })).split('\n\n')
-    rest = frames.pop() ?? ''
-    for (const frame of frames) channel.send(asRecord(parseJson(frame.replace(/^data: /, ''))))
+    for (const event of read(decoder.decode(chunk, { stream: true }))) channel.send(event)
   }
 }

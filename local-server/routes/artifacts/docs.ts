@@ -13,7 +13,6 @@ import { picturesBelow, withPictures } from '../../documents/export/pictures'
 import { wordOf } from '../../documents/export/word'
 import { findPrinter, printed } from '../../export/print-page'
 import { readOperations } from '../../documents/read-operations'
-import { openTrouble } from '../../documents/trouble'
 import type { Artifact, Artifacts } from '../../store/artifacts'
 
 const WORD = 'application/vnd.openxmlformats-officedocument.wordprocessingml.document'
@@ -53,8 +52,12 @@ const REASONS = {
   gone: notFound('This doc'),
 } as const
 
-export const documentRoutes = (documents: Documents, artifacts: Artifacts) => {
-  const trouble = openTrouble()
+/** @param carryOut makes a change, unless a trial wants that to fail */
+export const documentRoutes = (
+  documents: Documents,
+  artifacts: Artifacts,
+  carryOut = (change: () => Promise<Reply>) => change(),
+) => {
   const on =
     (answer: (artifact: Artifact, call: Call) => Reply | Promise<Reply>) =>
     (call: Call): Reply | Promise<Reply> => {
@@ -63,7 +66,6 @@ export const documentRoutes = (documents: Documents, artifacts: Artifacts) => {
     }
 
   return [
-    route('PUT /docs/trouble', async (call) => trouble.plan(await call.json())),
     route('GET /docs/events', ({ query }) => ({
       kind: 'events',
       open: (channel) => documents.followConversation(query.get('conversation_id') ?? '', channel),
@@ -94,7 +96,7 @@ export const documentRoutes = (documents: Documents, artifacts: Artifacts) => {
           by: 'user',
           clientId: asText(body['clientId']),
         } as const
-        return trouble.meet(async () => {
+        return carryOut(async () => {
           const result = await documents.change(artifact, change)
           return result.ok ? json({ doc: result.doc, undo: result.undo }) : REASONS[result.reason]
         })
