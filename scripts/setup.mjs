@@ -140,6 +140,6 @@ function installBrowser() {
   run('apt-get', ['update', '-qq'], quiet)
   const isInstalled = install('chromium')
   // A bare system draws boxes for emoji, and for Japanese, Chinese and Korean.
-  if (isInstalled) install('fonts-noto-color-emoji', 'fonts-droid-fallback')
+  if (isInstalled) install('fonts-noto-color-emoji', 'fonts-droid-fallback', 'fonts-nanum')
   return isInstalled
 }
