@@ -119,7 +119,9 @@ export async function createTurns(options: {
     checks,
     aside(home, task) {
       const turn = startLiveTurn(home.id)
-      const stage = stageFor(turn, home, task)
+      // Nobody sees a question there.
+      const ask = async () => ({ status: 'timeout', values: [], text: '' }) as const
+      const stage = { ...stageFor(turn, home, task), ask }
       const ended = work(turn, task, stage).then((outcome) => ({
         outcome,
         written: answerOf(turn.events, stage.written()),

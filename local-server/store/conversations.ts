@@ -21,8 +21,16 @@ export interface Conversation {
   readonly disabledConnections: readonly unknown[]
   readonly scheduledId: string | null
   readonly folders: readonly JsonRecord[]
+  /** Older tasks have none. */
+  readonly hiddenAnswers?: readonly HiddenAnswer[]
   readonly createdAt: string
   readonly updatedAt: string
+}
+
+/** Whether the agent may read a hidden file, or all in a hidden folder. */
+export interface HiddenAnswer {
+  readonly path: string
+  readonly mayRead: boolean
 }
 
 /** What a file that is made needs to know of its task. */

@@ -67,7 +67,7 @@ export const readFiles: Toolkit = (place) => [
       const [path] = paths
       if (!path && (await isLeftOut(place, named)))
         return refused(
-          `${shownName} lies hidden, as settings and keys do. You can read it ${ONCE_NAMED}.`,
+          `${shownName} lies hidden, as settings and keys do. You can read it ${ONCE_NAMED}. If they have, they did not agree, and can still attach it.`,
         )
       if (!path) return refused(`There is no file ${shownName}. ${await listFiles(place)}`)
       const found = await textToRead(place, path)
