@@ -15,11 +15,11 @@ export interface HeardInChat extends Heard {
   readonly runs: ReadonlyMap<string, ToolRun | null>
 }
 
-/** @param labelOf what the person reads while a tool runs; null where they are told with the whole call */
+/** @param begin shows a tool before its call is whole. Null where the person is told with the whole call. */
 export async function hear(
   request: ModelRequest,
   stage: Stage,
-  labelOf: (tool: string) => string | null,
+  begin: (tool: string) => ToolRun | null,
 ): Promise<HeardInChat> {
   const { length } = stage.written()
   const runs = new Map<string, ToolRun | null>()
@@ -39,10 +39,7 @@ export async function hear(
         stage.takeBack(repeated)
       } else if (part.kind === 'no-text') stage.takeBack(stage.written().length - length)
       else if (part.kind === 'thought') stage.think(part.text)
-      else if (part.kind === 'call-start') {
-        const name = labelOf(part.name)
-        runs.set(part.id, name === null ? null : stage.startTool({ name, args: {} }))
-      }
+      else if (part.kind === 'call-start') runs.set(part.id, begin(part.name))
     })
     const { usage } = heard
     // The plan pays for models of the hosted service.
