@@ -78,9 +78,14 @@ test('a server that needs a new login says so, and one without a tool that is on
     if (takesLogin) response.end(resultOf(message, { tools: [{ name: 'read' }] }))
     else response.writeHead(401).end()
   })
-  server?.hold({ resource: 'https://tools.test/', access_token: 'old' })
   const logIn = { ok: false, text: expect.stringContaining('log in again') }
   const use = await begin()
+  // The app has no token yet, since there was no network when it asked for one.
+  server?.hold({ resource: 'https://tools.test/' })
+  expect(await use({})).toMatchObject({ ok: false, text: expect.stringContaining('still') })
+  server?.hold({ access_token: '' })
+  expect(await use({})).toMatchObject(logIn)
+  server?.hold({ access_token: 'old' })
   expect(await use({})).toMatchObject(logIn)
   expect(await use({ tool: 'read' })).toMatchObject(logIn)
   server?.hold({ allowed_tools: [] })

@@ -161,6 +161,8 @@ async function handOverInTurn(run: Run, id: string): Promise<HandOverOutcome> {
     // A switch since then sends its own list, and an older one must not overtake it.
     ...(toolChanges(storeRoot, id) === seenChanges && { allowed_tools: tools }),
     ...(token?.kind === 'token' && heldToken(token.tokens)),
+    // The server then asks for a new login, which it must not do while a network is away.
+    ...(token?.kind === 'refused' && { access_token: '' }),
   })
   if (token?.kind === 'token' && token.isRefreshed) {
     startRefreshLoop(storeRoot, id, token.tokens.expiresAt, fetchFn)

@@ -202,7 +202,8 @@ test('a new server is handed everything, each connection by its own means', asyn
     },
     [open]: common,
     [kept]: { ...common, ...LOGIN_FIELDS, access_token: 'k' },
-    [expired]: { ...common, ...LOGIN_FIELDS },
+    // So the server asks for a new login.
+    [expired]: { ...common, ...LOGIN_FIELDS, access_token: '' },
     [broken]: {},
   })
   expect(notices).toMatchObject([{ name: expired }])
