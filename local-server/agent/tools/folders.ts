@@ -1,5 +1,5 @@
 import { realpath } from 'node:fs/promises'
-import { isAbsolute, join, relative } from 'node:path'
+import { basename, isAbsolute, join, relative } from 'node:path'
 import { asText } from '../../../shared/json'
 import { freeName, inside, isFile, isFolder, namesIn } from '../../../node/files'
 import { asTyped, pathAsTyped } from '../../reading/peoples-files'
@@ -83,13 +83,23 @@ interface Listed {
 export const listFolders = (place: Workplace, most: number): Promise<readonly Listed[]> =>
   Promise.all(foldersOf(place).map((folder) => filesIn(place, folder, most)))
 
+const isCalled = (named: string, names: readonly string[]) =>
+  names.some((name) => asTyped(name) === asTyped(named))
+
+/** Whether a model means the project itself, by whatever name. */
+export function isProject({ stores, task }: Workplace, named: string): boolean {
+  const project = stores.projects.of(stores.conversations.get(task.conversationId) ?? {})
+  return isCalled(named, ['', project.name, basename(task.projectFolder), task.projectFolder])
+}
+
 /** The same for one of the folders, or one in them, by its path there. */
 export async function listFolderIn(
   place: Workplace,
   named: string,
   most: number,
 ): Promise<Listed | null> {
-  const own = foldersOf(place).find(({ name }) => asTyped(name) === asTyped(named))
+  const [, ...theirs] = foldersOf(place)
+  const own = theirs.find(({ name, path }) => isCalled(named, [name, path]))
   if (own) return filesIn(place, own, most)
   const [found] = await placesOf(place, named, isFolder)
   if (!found) return null
