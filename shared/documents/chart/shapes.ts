@@ -12,16 +12,10 @@ export function roundedBarPath({ x, y, width, height }: Box, radius: number, sid
   if (width <= 0 || height <= 0) return ''
   const r = Math.min(radius, width / 2, height / 2)
   const [right, bottom] = [x + width, y + height]
-  switch (side) {
-    case 'up':
-      return `M${x},${bottom}V${y + r}Q${x},${y} ${x + r},${y}H${right - r}Q${right},${y} ${right},${y + r}V${bottom}Z`
-    case 'down':
-      return `M${x},${y}V${bottom - r}Q${x},${bottom} ${x + r},${bottom}H${right - r}Q${right},${bottom} ${right},${bottom - r}V${y}Z`
-    case 'right':
-      return `M${x},${y}H${right - r}Q${right},${y} ${right},${y + r}V${bottom - r}Q${right},${bottom} ${right - r},${bottom}H${x}Z`
-    case 'left':
-      return `M${right},${y}H${x + r}Q${x},${y} ${x},${y + r}V${bottom - r}Q${x},${bottom} ${x + r},${bottom}H${right}Z`
-  }
+  const round = (...sides: readonly Side[]) => (sides.includes(side) ? r : 0)
+  const [a, b] = [round('up', 'left'), round('up', 'right')]
+  const [c, d] = [round('down', 'right'), round('down', 'left')]
+  return `M${x + a},${y}H${right - b}Q${right},${y} ${right},${y + b}V${bottom - c}Q${right},${bottom} ${right - c},${bottom}H${x + d}Q${x},${bottom} ${x},${bottom - d}V${y + a}Q${x},${y} ${x + a},${y}Z`
 }
 
 export interface Arc {
@@ -45,16 +39,15 @@ export function donutArcs(values: readonly number[], outer: number, inner: numbe
     const large = size > Math.PI ? 1 : 0
     const path =
       size >= FULL - ALMOST
-        ? ringPath(outer, inner)
+        ? circlePath(outer, outer, outer) + circlePath(outer, outer, inner, 0)
         : `M${at(start, outer)}A${outer},${outer} 0 ${large} 1 ${at(end, outer)}L${at(end, inner)}A${inner},${inner} 0 ${large} 0 ${at(start, inner)}Z`
     start = end
     return { path, index, value }
   })
 }
 
-/** An arc cannot end where it began: a whole ring takes two of them each way. */
-function ringPath(outer: number, inner: number): string {
-  const circle = (radius: number, sweep: 0 | 1) =>
-    `M${outer},${outer - radius}A${radius},${radius} 0 1 ${sweep} ${outer},${outer + radius}A${radius},${radius} 0 1 ${sweep} ${outer},${outer - radius}Z`
-  return circle(outer, 1) + circle(inner, 0)
+/** An arc cannot end where it began: a circle takes two of them. */
+export function circlePath(x: number, y: number, radius: number, sweep: 0 | 1 = 1): string {
+  const arc = `A${radius},${radius} 0 1 ${sweep}`
+  return `M${x},${y - radius}${arc} ${x},${y + radius}${arc} ${x},${y - radius}Z`
 }

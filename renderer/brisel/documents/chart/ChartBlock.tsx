@@ -13,7 +13,8 @@ import { defaultChartSource, resolveChartData, type ChartData } from './chart-da
 import { ChartLegend } from './ChartLegend'
 import { DonutChart } from './DonutChart'
 import { useChartWidth } from './drawing'
-import { chartNumberFormat, parseUnit } from '../../../../shared/documents/chart/numbers'
+import { parseUnit } from '../../../../shared/documents/chart/numbers'
+import { figuresOf } from '../../../../shared/documents/chart/table'
 import '../floating/floating.css'
 import './chart.css'
 
@@ -170,24 +171,20 @@ export function ChartBlock(props: ChartBlockProps) {
   const frame = useRef<HTMLElement>(null)
   const width = useChartWidth(frame)
   const data = resolveChartData(block, tab)
-  const series = data.series.filter(({ values }) => values.some((value) => value !== null))
-  const fmt = chartNumberFormat(
-    series.flatMap(({ values }) => values),
-    block.unit,
-  )
   const { chart: kind, unit, title, caption } = block
-  const drawing = { labels: data.labels, series, unit, title, fmt }
-  const isEmpty = data.missing !== undefined || data.labels.length === 0 || series.length === 0
+  const figures = figuresOf(data, unit)
   return (
     <figure ref={frame} className="doc-chart" aria-label={title || t('chart.label')}>
       <ChartHead {...props} data={data} />
-      {kind !== 'donut' && (
-        <ChartLegend series={series} line={kind === 'line' || kind === 'area'} />
+      {!figures && <EmptyChart {...props} data={data} />}
+      {figures && kind === 'donut' && (
+        <DonutChart {...figures} title={title} unit={unit} width={width} />
       )}
-      {isEmpty && <EmptyChart {...props} data={data} />}
-      {!isEmpty && kind === 'donut' && <DonutChart {...drawing} width={width} />}
-      {!isEmpty && kind !== 'donut' && (
-        <CartesianChart {...drawing} kind={kind} width={width - FRAME_PX} />
+      {figures && kind !== 'donut' && (
+        <>
+          <ChartLegend series={figures.series} line={kind === 'line' || kind === 'area'} />
+          <CartesianChart {...figures} {...{ kind, title, unit }} width={width - FRAME_PX} />
+        </>
       )}
       {caption && <figcaption className="chart-caption">{caption}</figcaption>}
     </figure>

@@ -1,15 +1,11 @@
 import { useEffect, useState, type RefObject } from 'react'
-import type { DocSeries } from '../../../../shared/documents/document'
-import type { NumberFormat } from '../../../../shared/documents/chart/numbers'
+import type { Figures } from '../../../../shared/documents/chart/drawing'
 
-export interface DrawingProps {
-  readonly labels: readonly string[]
-  readonly series: readonly DocSeries[]
+export interface DrawingProps extends Figures {
   /** Of the frame, in pixels. */
   readonly width: number
   readonly unit?: string
   readonly title?: string
-  readonly fmt: NumberFormat
 }
 
 const COLOURS = 8
@@ -19,15 +15,14 @@ export const seriesColor = (index: number): string => `var(--series-${(index % C
 const UNMEASURED = 600
 const LEAST = 240
 
-/** The width in which a chart is drawn. */
+/** The width of a chart with its frame. */
 export function useChartWidth(frame: RefObject<HTMLElement | null>): number {
   const [width, setWidth] = useState(UNMEASURED)
   useEffect(() => {
-    if (!frame.current || typeof ResizeObserver === 'undefined') return undefined
-    const observer = new ResizeObserver(([entry]) => {
-      if (entry) setWidth(Math.max(LEAST, Math.floor(entry.contentRect.width)))
-    })
-    observer.observe(frame.current)
+    const element = frame.current
+    if (!element || typeof ResizeObserver === 'undefined') return undefined
+    const observer = new ResizeObserver(() => setWidth(Math.max(LEAST, element.offsetWidth)))
+    observer.observe(element)
     return () => observer.disconnect()
   }, [frame])
   return width
