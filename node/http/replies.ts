@@ -1,13 +1,8 @@
 import type { ServerResponse } from 'node:http'
 
 /** What a route answers. The server writes it; a route never touches the socket itself. */
-export type Reply =
-  | {
-      readonly kind: 'json'
-      readonly status: number
-      readonly body: unknown
-      readonly headers?: Headers
-    }
+export type Reply<Body = unknown> =
+  | JsonReply<Body>
   | { readonly kind: 'empty' }
   | {
       readonly kind: 'bytes'
@@ -24,6 +19,13 @@ export type Reply =
     }
   | { readonly kind: 'events'; readonly open: (channel: LiveChannel) => () => void }
 
+interface JsonReply<Body> {
+  readonly kind: 'json'
+  readonly status: number
+  readonly body: Body
+  readonly headers?: Headers
+}
+
 type Headers = Readonly<Record<string, string>>
 
 /** One listener of an event stream. `drop` cuts the connection as a lost network would. */
@@ -39,15 +41,20 @@ export interface LiveChannel extends EventChannel {
   readonly caughtUp: () => Promise<void>
 }
 
-export const json = (body: unknown, status = 200): Reply => ({ kind: 'json', status, body })
+export const json = <Body>(body: Body, status = 200): JsonReply<Body> => ({
+  kind: 'json',
+  status,
+  body,
+})
 
-export const empty: Reply = { kind: 'empty' }
+export const empty: Reply<never> = { kind: 'empty' }
 
-/** An error body as the page reads it: a sentence to show and a code to act on. */
-export const refuse = (status: number, detail: string, code?: string): Reply =>
-  json({ detail, ...(code === undefined ? {} : { code }) }, status)
+/** An error body as the page reads it: a sentence to show and a code to act on. Any route may refuse. */
+export const refuse = (status: number, detail: string, code?: string): JsonReply<never> =>
+  json({ detail, ...(code === undefined ? {} : { code }) } as never, status)
 
-export const notFound = (what: string): Reply => refuse(404, `${what} was not found.`, 'not_found')
+export const notFound = (what: string): JsonReply<never> =>
+  refuse(404, `${what} was not found.`, 'not_found')
 
 const FRAME_INTERVAL_MS = 8
 

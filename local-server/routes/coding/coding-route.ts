@@ -1,22 +1,21 @@
 import type { Call } from '../../../node/http/calls'
 import { isDiskFull } from '../../../node/fs-retry'
-import { json, notFound } from '../../../node/http/replies'
+import { json, notFound, refuse } from '../../../node/http/replies'
 import type { Reply } from '../../../node/http/replies'
-import { route } from '../../../node/http/router'
 import type { Route } from '../../../node/http/router'
 import { localeIn } from '../../agent/texts/texts'
 import type { Coding } from '../../coding/coding'
+import { route } from '../../http/route'
+import type { Handler } from '../../http/route'
 import { GitError } from '../../workbench/git/git'
 import { Refusal } from '../../workbench/refusal'
 import type { Task } from '../../workbench/store/task-store'
 import { OutsideError } from '../../workbench/tools/place'
 
-type Pattern = Parameters<typeof route>[0]
-
 /** A route whose refusals the page can tell apart: it reads the code and the folder from headers. */
-export const codingRoute = (
+export const codingRoute = <Pattern extends `${string} /${string}`>(
   pattern: Pattern,
-  handler: (call: Call) => Reply | Promise<Reply>,
+  handler: Handler<Pattern>,
 ): Route =>
   route(pattern, async (call) => {
     try {
@@ -30,10 +29,8 @@ export const codingRoute = (
     }
   })
 
-const refusalOf = ({ status, message, code, folder }: Refusal): Reply => ({
-  kind: 'json',
-  status,
-  body: { detail: message },
+const refusalOf = ({ status, message, code, folder }: Refusal): Reply<never> => ({
+  ...refuse(status, message),
   headers: {
     ...(code !== undefined && { 'X-Verdile-Error-Code': code }),
     ...(folder !== undefined && { 'X-Verdile-Error-Folder': encodeURIComponent(folder) }),
@@ -41,14 +38,16 @@ const refusalOf = ({ status, message, code, folder }: Refusal): Reply => ({
   },
 })
 
+type OfTask<Method extends string, Path extends string> = `${Method} /coding/sessions/{id}${Path}`
+
 /** A route below `/coding/sessions/{id}`. */
-export function taskRoute(
+export function taskRoute<Method extends string, Path extends string>(
   { tasks, engines }: Coding,
-  pattern: `${string} ${string}`,
-  handler: (task: Task, call: Call) => Reply | Promise<Reply>,
+  pattern: `${Method} ${Path}`,
+  handler: (task: Task, call: Call) => ReturnType<Handler<OfTask<Method, Path>>>,
 ): Route {
-  const [method = '', path = ''] = pattern.split(' ')
-  return codingRoute(`${method} /coding/sessions/{id}${path}`, (call) => {
+  const whole = pattern.replace(' ', ' /coding/sessions/{id}') as OfTask<Method, Path>
+  return codingRoute(whole, (call) => {
     const task = tasks.get(call.params.id ?? '')
     engines.speakAs(localeIn(call))
     return task ? handler(task, call) : notFound('This task')
@@ -59,4 +58,4 @@ export function taskRoute(
 export const cursorIn = ({ query }: Call): number =>
   Math.max(0, Math.trunc(Number(query.get('after'))) || 0)
 
-export const items = (list: readonly unknown[]) => json({ items: list })
+export const items = <Item>(list: readonly Item[]) => json({ items: list })

@@ -1,0 +1,44 @@
+import type { CodingEvent, Delivery, TaskAnswer } from './coding'
+
+/**
+ * What the local server answers, by its routes. Its handlers and the page's requests take their types
+ * from here, so that a changed answer fails to compile on both sides. A route that is not listed yet
+ * moves in when its subject is next worked on.
+ */
+export interface ServerAnswers {
+  'GET /coding/sessions': Items<TaskAnswer>
+  'POST /coding/sessions': TaskAnswer
+  'GET /coding/sessions/{id}': TaskAnswer
+  'PATCH /coding/sessions/{id}': TaskAnswer
+  'POST /coding/sessions/{id}/rename': TaskAnswer
+  'POST /coding/sessions/{id}/pin': TaskAnswer
+  'POST /coding/sessions/{id}/unpin': TaskAnswer
+  'POST /coding/sessions/{id}/archive': TaskAnswer
+  'POST /coding/sessions/{id}/unarchive': TaskAnswer
+  'POST /coding/sessions/{id}/fork': TaskAnswer
+  'POST /coding/sessions/{id}/recover': TaskAnswer
+  'POST /coding/sessions/{id}/turns': TaskAnswer
+  'POST /coding/sessions/{id}/mode-turns': TaskAnswer
+  'POST /coding/sessions/{id}/steer': TaskAnswer
+  'POST /coding/sessions/{id}/cancel': TaskAnswer
+  'POST /coding/sessions/{id}/queue': TaskAnswer
+  'POST /coding/sessions/{id}/queue/run': TaskAnswer
+  'DELETE /coding/sessions/{id}/queue/{instruction}': TaskAnswer
+  'POST /coding/sessions/{id}/queue/{instruction}/steer': TaskAnswer
+  'POST /coding/sessions/{id}/approvals/{approval}': TaskAnswer
+  'POST /coding/sessions/{id}/questions/{question}': TaskAnswer
+  'PUT /coding/sessions/{id}/delivery-policy': TaskAnswer
+  'GET /coding/sessions/{id}/events': Items<CodingEvent> & { readonly next_seq: number }
+  'POST /coding/sessions/{id}/draft-pull-requests': Items<Delivery>
+  'POST /coding/sessions/{id}/publish': Delivery
+  'POST /coding/sessions/{id}/source-action': Delivery
+}
+
+interface Items<Item> {
+  readonly items: readonly Item[]
+}
+
+/** Of a route that is not listed, nothing is known. */
+export type AnswerOf<Pattern extends string> = Pattern extends keyof ServerAnswers
+  ? ServerAnswers[Pattern]
+  : unknown
