@@ -99,7 +99,7 @@ export async function mayRun(
   const scripts = await scriptsRunBy(session, rest)
   if (isInside && (await isAllowed(session, line, scripts))) return freely(command)
   const start =
-    level === 'workspace' && !needsNetwork ? await startUnasked(session, line, scripts) : null
+    level === 'workspace' && !needsNetwork ? await startUnasked(turn, line, scripts) : null
   if (start) return { line: command, start }
   const canStay = isInside && canBeAllowed(rest)
   const decision = await turn.askLeave({
