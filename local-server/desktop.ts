@@ -9,7 +9,7 @@ const OPENERS: Readonly<Partial<Record<NodeJS.Platform, string>>> = {
   win32: 'explorer.exe',
 }
 
-/** Opens a file with the program that the person has chosen for its kind. One that is a program is shown. */
+/** Opens a file, or an address, with the program that the person has chosen for its kind. One that is a program is shown. */
 export async function openOnDesktop(path: string) {
   const real = await realpath(path).catch(() => path)
   if (runsWhenOpened(basename(real))) return showOnDesktop(path)

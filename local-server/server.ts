@@ -53,6 +53,7 @@ import { catalogueWith } from './connectors/catalogue'
 import { openCommentStore } from './publishing/comment-store'
 import { publishDocumentsAnew, type UnsentPage } from './publishing/follow-documents'
 import { openHostedPages } from './publishing/hosted-pages'
+import { openRunningApps } from './publishing/running-apps'
 import { openScheduler } from './schedules/scheduler'
 import type { Scheduler } from './schedules/scheduler'
 import { openCollection } from '../node/collection'
@@ -107,6 +108,7 @@ export async function createLocalServer(
     origin,
     env: process.env,
   }
+  const running = openRunningApps(stores.artifacts)
   const trouble = openTrouble()
   const played = () => [
     ...trouble.routes,
@@ -124,12 +126,12 @@ export async function createLocalServer(
     ...comparisonRoutes(stores, turns, removal),
     ...folderRoutes(stores),
     ...attachmentRoutes(stores),
-    ...artifactRoutes(stores, previews, hostedPages, removal),
+    ...artifactRoutes(stores, { previews, running, hosted: hostedPages, removal }),
     ...workspaceRoutes(stores, turns),
     ...repairRoutes(stores, turns),
     ...publishRoutes(sharing),
     ...artifactCommentRoutes(stores, hostedPages, comments),
-    ...liveAppRoutes(stores),
+    ...liveAppRoutes(stores, running),
     ...quickEditRoutes(stores, turns),
     ...exportRoutes(stores, previews),
     ...documentRoutes(documents, stores.artifacts, trouble.meet),

@@ -43,6 +43,8 @@ export interface Artifact extends Item {
   readonly leftover?: string
   /** The person's own file that it is a copy of. That one stays as it is. */
   readonly takenFrom?: string
+  /** At which a browser found it, the first one first: it keeps by address what people enter. */
+  readonly ports?: readonly number[]
 }
 
 interface Sender {
@@ -100,6 +102,7 @@ export interface Artifacts {
   receive(project: Project, original: Artifact, email: string): Promise<Artifact>
   /** Lets an app run that somebody else made. */
   launch(artifact: Artifact): Promise<void>
+  notePort(artifact: Artifact, port: number): Promise<void>
   /** Versions of one file, the newest first. What was changed outside the app is one, too. */
   revisions(artifact: Artifact, path?: string): Promise<readonly Revision[]>
   readRevision(artifact: Artifact, revision: Revision): Promise<Buffer>
@@ -421,6 +424,11 @@ export function openArtifacts(
         if (!artifact) return
         const { awaitsLaunch: _, ...launched } = artifact
         await collection.put(launched)
+      }),
+    notePort: (given, port) =>
+      inTurnOf(given, async (artifact) => {
+        if (!artifact || artifact.ports?.includes(port)) return
+        await collection.put({ ...artifact, ports: [...(artifact.ports ?? []), port] })
       }),
     revisions: (given, path = given.file) =>
       inTurnOf(given, async (artifact) => {

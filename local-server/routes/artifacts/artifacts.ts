@@ -13,6 +13,7 @@ import { localeIn } from '../../agent/texts/texts'
 import { openOnDesktop, showOnDesktop } from '../../desktop'
 import { CLOSED_IN, servePreview } from '../../http/page'
 import type { HostedPages } from '../../publishing/hosted-pages'
+import type { RunningApps } from '../../publishing/running-apps'
 import type { Artifact } from '../../store/artifacts'
 import { isHidden, isHiddenIn } from '../../reading/peoples-files'
 import type { Previews, Served } from '../../store/previews'
@@ -21,11 +22,16 @@ import type { Removal } from '../removal'
 
 const PREVIEW_CHARACTERS = 200_000
 
+interface Around {
+  readonly previews: Previews
+  readonly running: RunningApps
+  readonly hosted: HostedPages
+  readonly removal: Removal
+}
+
 export const artifactRoutes = (
   { artifacts, projects }: Stores,
-  previews: Previews,
-  hosted: HostedPages,
-  removal: Removal,
+  { previews, running, hosted, removal }: Around,
 ) => {
   /** A path from outside counts only where it means an artifact, or lies in a project. */
   const placeOf = async (path: string) => {
@@ -108,7 +114,14 @@ export const artifactRoutes = (
         return notFound('This file')
       return servePreview(file, call.query, localeIn(call))
     }),
-    route('POST /artifacts/open', onDesktop(openOnDesktop)),
+    route(
+      'POST /artifacts/open',
+      onDesktop(async (place) => openOnDesktop((await running.addressOfPage(place)) ?? place)),
+    ),
+    route('POST /artifacts/address', async (call) => {
+      const place = await placeOf(asText((await call.json()).path))
+      return json({ address: place && (await running.addressOfPage(place)) })
+    }),
     route('POST /artifacts/reveal', onDesktop(showOnDesktop)),
     route('DELETE /artifacts', (call) =>
       remove(artifacts.findByPath(call.query.get('path') ?? ''), call),

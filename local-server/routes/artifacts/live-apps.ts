@@ -2,14 +2,13 @@ import { randomUUID } from 'node:crypto'
 import { asText } from '../../../shared/json'
 import { json, notFound, refuse } from '../../../node/http/replies'
 import { route } from '../../../node/http/router'
-import { openRunningApps } from '../../publishing/running-apps'
+import type { RunningApps } from '../../publishing/running-apps'
 import { isLiveApp } from '../../store/artifacts'
 import type { LiveAppShare } from '../../store/live-app-shares'
 import type { Stores } from '../../stores'
 
 /** Apps that run, and who may have a copy. Nobody else is on this server, so nobody takes one. */
-export function liveAppRoutes({ artifacts, liveAppShares: shares }: Stores) {
-  const run = openRunningApps(artifacts)
+export function liveAppRoutes({ artifacts, liveAppShares: shares }: Stores, running: RunningApps) {
   const appOf = (slug: string) => {
     const artifact = artifacts.find(slug)
     return artifact && isLiveApp(artifact) ? artifact : undefined
@@ -30,7 +29,7 @@ export function liveAppRoutes({ artifacts, liveAppShares: shares }: Stores) {
             slot: 0,
             launchId: app.id,
             state: 'running',
-            address: await run(app),
+            address: await running.addressOf(app),
           })),
         ),
       )

@@ -1,5 +1,6 @@
-import type { Outcome } from '../../../shared/ipc-records'
+import type { OpenOutcome, Outcome } from '../../../shared/ipc-records'
 import { isRecord, type JsonRecord, recordsOf, textOf } from '../../../shared/json'
+import { messageOf } from '../../lib/message-of'
 import { host } from '../../platform/host'
 import { readArtifact, type ArtifactRecord } from '../lib/artifacts/artifact-kinds'
 import { artifactUuid } from '../lib/artifacts/artifact-keys'
@@ -16,6 +17,7 @@ import {
   route,
   sending,
   toApiError,
+  whenRefused,
   withQuery,
 } from './core'
 
@@ -106,9 +108,32 @@ export function artifactServeUrl({ serveUrl }: Pick<ArtifactRecord, 'serveUrl'>)
 export const openArtifact = (path: string): Promise<unknown> =>
   apiJson('/artifacts/open', sending('POST', { path }))
 
+const isOnThisMachine = (): boolean => host.isDesktop && host.isLocalApiOrigin()
+
+const MAY_RUN_SCRIPTS = /\.(?:x?html?|xht|svg|xml)$/i
+
+/**
+ * Opens a file of this machine with the program that it has for it. Pages of the agent's have an address: from the
+ * disk, they could read what lies around them.
+ */
+export async function openLocalFile(path: string): Promise<OpenOutcome> {
+  if (!isOnThisMachine() || !MAY_RUN_SCRIPTS.test(path)) return host.openPath(path)
+  const asked = apiRecord('/artifacts/address', sending('POST', { path }))
+  try {
+    // Older servers know none.
+    const answer: JsonRecord = await whenRefused([404], {}, asked)
+    const address = textOf(answer['address'])
+    if (!address) return await host.openPath(path)
+    await host.openExternal(address)
+    return { ok: true }
+  } catch (error) {
+    return { ok: false, reason: messageOf(error) }
+  }
+}
+
 /** Opens an artifact outside the app: its file where it lies on this machine, else its address. */
 export async function openArtifactFile(artifact: ArtifactRecord): Promise<Outcome> {
-  if (host.isDesktop && host.isLocalApiOrigin()) {
+  if (isOnThisMachine()) {
     const answer = await openArtifact(artifact.path ?? '')
     const isRefused = isRecord(answer) && answer['ok'] === false
     return isRefused ? { ok: false, reason: textOf(answer['reason']) } : { ok: true }

@@ -278,3 +278,20 @@ test('memory comes in sections, asked for once at a time', async () => {
   expect(countUserMemoryFiles({ sections })).toBe(2)
   expect(findMemoryFile(sections, 'Project:p1:b')?.preview).toHaveLength(200)
 })
+
+test('a page of the agent’s is opened at its address, and never from the disk', async () => {
+  const opened: string[] = []
+  const openPath = async (path: string) => ({ ok: opened.push(path) > 0 })
+  const openExternal = async (address: string) => void opened.push(address)
+  Object.assign(window.vekkotron ?? {}, { openPath, openExternal })
+  const address = 'http://127.0.0.1:4000/a/page.html'
+  trial.answer(({ body }, response) =>
+    response.end(JSON.stringify({ address: body.includes('/page.html') ? address : null })),
+  )
+  const files = ['/page.html', '/own.html', '/letter.docx']
+  for (const path of files) await trial.api.openLocalFile(path)
+  expect(opened.splice(0)).toEqual([address, '/own.html', '/letter.docx'])
+  trial.answerJson({ detail: 'The disk is full' }, 507)
+  expect(await trial.api.openLocalFile('/page.html')).toMatchObject({ ok: false })
+  expect(opened).toEqual([])
+})

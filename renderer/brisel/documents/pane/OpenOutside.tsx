@@ -3,6 +3,7 @@ import { useTexts } from '../../../lib/i18n'
 import { messageOf, readable } from '../../../lib/message-of'
 import { host } from '../../../platform/host'
 import { IconButton } from '../../../ui'
+import { openLocalFile } from '../../api/artifacts'
 import type { DocNotices } from './notices'
 
 interface OpenOutsideProps {
@@ -25,7 +26,7 @@ export function OpenOutside({ publishedUrl, card, saved, notices }: OpenOutsideP
         await host.openExternal(publishedUrl)
         return
       }
-      const opened = await host.openPath(page)
+      const opened = await openLocalFile(page)
       if (!opened.ok) notices.warn(readable(opened.reason, t('notice.openPageFailed')))
     } catch (error) {
       notices.warn(messageOf(error, t('notice.openInBrowserFailed')))

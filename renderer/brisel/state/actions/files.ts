@@ -1,13 +1,14 @@
 /** A file and the world outside the app. Whoever asked hears when nothing comes of it. */
 import { sharedTranslator } from '../../../lib/i18n'
 import { host } from '../../../platform/host'
+import { openLocalFile } from '../../api/artifacts'
 import { downloadAuthResource, openAuthenticatedFile } from '../auth-files'
 import { notify } from '../store/toasts'
 
 const fail = (title: string): void => notify({ type: 'danger', title })
 
 export async function openFile(path: string): Promise<void> {
-  const opened = await host.openPath(path)
+  const opened = await openLocalFile(path)
   if (!opened.ok) fail(sharedTranslator('shell')('rail.artifacts.openFailed'))
 }
 

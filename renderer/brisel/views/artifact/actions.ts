@@ -4,6 +4,7 @@ import { useTexts } from '../../../lib/i18n'
 import { useStore } from '../../../lib/store'
 import { messageOf, readable } from '../../../lib/message-of'
 import { host } from '../../../platform/host'
+import { openLocalFile } from '../../api/artifacts'
 import { artifactTitle } from '../../lib/artifacts/artifact-files'
 import { canOpenDraftTab, openDraftTab } from '../../components/artifact/hosted-page-source'
 import { canDownload, isLiveApp, type ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
@@ -58,7 +59,7 @@ export function useArtifactActions(artifact: ArtifactRecord): ArtifactActions {
   const isRun = useLiveAppsEnabled() && isLiveApp(artifact)
   const address = useRunningAddress(artifact)
   const openFile = isHere
-    ? attempt(() => host.openPath(path), t('viewer.openArtifactFailed'))
+    ? attempt(() => openLocalFile(path), t('viewer.openArtifactFailed'))
     : null
   const openRunning = address
     ? attempt(() => host.openExternal(address), t('viewer.openFailed'))

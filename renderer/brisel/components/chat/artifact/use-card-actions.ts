@@ -3,7 +3,7 @@ import { useTexts, type PlainTextKey } from '../../../../lib/i18n'
 import { messageOf, readable } from '../../../../lib/message-of'
 import { useBriefly } from '../../../../lib/use-briefly'
 import { host } from '../../../../platform/host'
-import { revealArtifact } from '../../../api/artifacts'
+import { openLocalFile, revealArtifact } from '../../../api/artifacts'
 import { downloadArtifact } from '../../../state/artifacts/download'
 import { reloadArtifacts } from '../../../state/data/artifacts'
 import type { CardArtifact } from './artifact-card'
@@ -43,7 +43,7 @@ export function useCardActions(file: ArtifactFile) {
   const openOutside = async () => {
     if (refuseWithoutFile()) return
     try {
-      const opened = await host.openPath(canonicalPath)
+      const opened = await openLocalFile(canonicalPath)
       if (!opened.ok) throw new Error(opened.reason)
       done(opened.isShownInFolder ? shownInFolder : 'chatView.artifactCard.opened')
     } catch (error) {
