@@ -59,16 +59,16 @@ function headSvg({ title, unit, chart }: DocChart, series: Figures['series']): r
   const { word } = parseUnit(unit)
   const heading = [title, word && `(${word})`].filter(Boolean).join(' ')
   // Chinese and Japanese have no spaces, and go on in the next line anywhere.
-  const words = inLines(heading.split(/(?<=[\s\u2E80-\uFFFF])/), escapeHtml)
+  const words = heading.split(/(?<=[\s\u2E80-\uFFFF])/).filter(Boolean)
   const names = chart === 'donut' || series.length < 2 ? [] : series.map(({ name }) => name)
   const keys = inLines(
     names.map((name) => `■ ${name}${BETWEEN}`),
     (_, at) => `${keySvg(at, names[at] ?? '')}${BETWEEN}`,
   )
   return [
-    ...words.map((line) => `<tspan ${LOOKS.title}>${line}</tspan>`),
-    ...keys.map((line) => `<tspan ${LOOKS.name}>${line}</tspan>`),
-  ].map((line, at) => `<text y="${(at + 0.75) * LINE}">${line}</text>`)
+    ...inLines(words, escapeHtml).map((line) => [LOOKS.title, line]),
+    ...keys.map((line) => [LOOKS.name, line]),
+  ].map(([look, line], at) => `<text y="${(at + 0.75) * LINE}" ${look}>${line}</text>`)
 }
 
 const RING_GAP = 24

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { readBlocks } from '../read-document'
 import { blocksHtml } from './html'
+import { blocksMarkdown } from './markdown'
 
 const written = (src: string) =>
   blocksHtml({ blocks: readBlocks([{ id: 'b', type: 'image', src, alt: 'Loaf' }]) }, () => '')
@@ -37,4 +38,25 @@ test('steps count on behind those that lie within one of them', () => {
   expect(blocksHtml({ blocks }, () => '').replaceAll(/ id="[^"]*"/g, '')).toBe(
     '<ol><li>a</li><li>b<ol><li>b1<ul><li>b2</li></ul></li></ol></li><li>c</li></ol><p>End</p>',
   )
+})
+
+test('a chart that is copied alone takes the figures of its table along', () => {
+  const [table, chart] = readBlocks([
+    {
+      id: 't',
+      type: 'table',
+      columns: [
+        { id: 'a', name: 'Brot', kind: 'text' },
+        { id: 'b', name: 'Umsatz', kind: 'number' },
+      ],
+      rows: [{ id: 'r', cells: { a: '**Roggen**', b: '1.200 €' } }],
+    },
+    { id: 'c', type: 'chart', title: 'Juli', source: { table: 't', x: 'Brot', y: ['Umsatz'] } },
+  ])
+  if (!table || !chart) throw new Error('Both can be read.')
+  const copied = { blocks: [chart] }
+  const html = blocksHtml(copied, () => '', [table, chart])
+  expect(html).toMatch(/<td><strong>Roggen<\/strong><\/td><td>1\.200 €<\/td>/)
+  expect(blocksMarkdown(copied, [table, chart])).toContain('| **Roggen** | 1.200 € |')
+  expect(blocksHtml(copied, () => '')).not.toContain('<table>')
 })

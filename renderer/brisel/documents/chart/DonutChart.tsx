@@ -5,6 +5,7 @@ import { formatNumber, useTexts } from '../../../lib/i18n'
 import { Swatch } from './ChartLegend'
 import { ChartPicture } from './ChartPicture'
 import type { DrawingProps } from './drawing'
+import './chart.css'
 
 /** The shares of the first series. */
 export function DonutChart({ title, unit, ...view }: DrawingProps) {

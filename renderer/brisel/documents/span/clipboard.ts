@@ -10,10 +10,17 @@ import { serializeInline } from '../text/serialize'
 /** Blocks as they are, for a document that takes them in again. */
 const BLOCKS = 'application/x-brisel-blocks'
 
-/** Copies blocks so that documents, mail programs and plain text editors each get what they read. */
-export function copyBlocks(clipboard: DataTransfer, blocks: readonly DocBlock[]): void {
-  clipboard.setData('text/plain', blocksMarkdown({ blocks }))
-  clipboard.setData('text/html', blocksHtml({ blocks }, chipText))
+/**
+ * Copies blocks so that documents, mail programs and plain text editors each get what they read.
+ * @param around all of their tab: a chart that is copied alone follows a table there
+ */
+export function copyBlocks(
+  clipboard: DataTransfer,
+  blocks: readonly DocBlock[],
+  around: readonly DocBlock[],
+): void {
+  clipboard.setData('text/plain', blocksMarkdown({ blocks }, around))
+  clipboard.setData('text/html', blocksHtml({ blocks }, chipText, around))
   clipboard.setData(BLOCKS, JSON.stringify(blocks))
 }
 

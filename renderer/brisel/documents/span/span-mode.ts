@@ -206,7 +206,7 @@ export class SpanMode {
     const span = this.isOn ? readSpan(this.page, this.editor) : null
     const isField = textFieldAround(selection.anchorNode) !== null
     if (!span && !isField) return
-    if (span) copyBlocks(event.clipboardData, span.blocks)
+    if (span) copyBlocks(event.clipboardData, span.blocks, this.editor.blocks)
     else copyWords(event.clipboardData, selection)
     event.preventDefault()
     if (event.type !== 'cut') return
