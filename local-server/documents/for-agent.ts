@@ -131,6 +131,10 @@ export function operationsFor(doc: DocRecord, change: JsonRecord): readonly DocO
   if (!tab || (target !== '' && !tab.blocks.some(({ id }) => id === target))) {
     return `There is no block ${target}.`
   }
+  const ids = doc.tabs.flatMap(({ blocks }) => blocks.map(({ id }) => id))
+  const other = Object.keys(change).find((name) => ids.includes(asText(change[name])))
+  if (target === '' && other !== undefined)
+    return `A change has no ${other}: name the block as block, and what is inserted stands after it.`
   const position = target === '' ? 'end' : { after: target }
   const here = { tab: tab.id }
   if (action === 'delete' && target !== '') return [{ op: 'delete', target: [target], ...here }]

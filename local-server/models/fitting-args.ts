@@ -7,7 +7,9 @@ const ALIKE = [
   ['file', 'filename', 'path'],
 ]
 
-const saysNothing = (value: unknown) => (value ?? '') === ''
+/** Many models fill in all arguments, also those that they don't need. */
+export const saysNothing = (value: unknown): boolean =>
+  value === undefined || /^(?:null|""|false|0|\[\]|\{\})$/.test(JSON.stringify(value))
 
 /** Small models take one tool's name for the same thing in another. */
 function withOwnNames(args: JsonRecord, schema: JsonRecord): JsonRecord {

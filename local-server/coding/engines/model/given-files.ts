@@ -14,7 +14,7 @@ import { readAttached } from '../../../reading/read-file'
 import type { CodingEvent, Session } from '../../../workbench/records'
 import { shortened } from '../../../workbench/tools/command'
 import type { Done } from '../../../workbench/tools/done'
-import { numbered } from '../../../workbench/tools/edit-text'
+import { numbered } from '../../../workbench/edits/edit-text'
 import { showLines } from '../../../workbench/tools/look'
 import type { Turn } from '../../../workbench/turn'
 
