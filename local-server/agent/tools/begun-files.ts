@@ -9,6 +9,8 @@ interface BegunFiles {
   readonly keep: (args: JsonRecord) => ToolAnswer | null
   /** The text of a file that is written now. Null for the rest of one that had not begun. */
   readonly whole: (file: string, content: string, isRest: boolean) => string | null
+  /** It is saved. Until then its rest can be written once more. */
+  readonly end: (file: string) => void
 }
 
 const SHOWN_END = 80
@@ -17,12 +19,12 @@ export function openBegunFiles(): BegunFiles {
   const texts = new Map<string, string>()
   const whole: BegunFiles['whole'] = (file, content, isRest) => {
     const begun = texts.get(file)
-    texts.delete(file)
     if (!isRest) return content
     return begun === undefined ? null : joined(begun, content)
   }
   return {
     whole,
+    end: (file) => void texts.delete(file),
     keep({ filename, content, continues }) {
       const file = asText(filename) && plainFileName(asText(filename))
       const part = asText(content)

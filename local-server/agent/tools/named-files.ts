@@ -67,6 +67,23 @@ async function pathOf(place: Workplace, name: string): Promise<string | null> {
   return (await fileInFolders(place, name)) ?? fileInFolders(place, own)
 }
 
+function namesIn(text: string, own: string): readonly string[] {
+  const written = [...withoutMentions(text, own).matchAll(NAMED)].map(([, ...names]) =>
+    decoded(names.find(Boolean)?.trim().replaceAll('&amp;', '&') ?? ''),
+  )
+  return [...new Set(written)].filter((name) => name !== own).slice(0, MOST_NAMED)
+}
+
+/** What the files of this task call their parts, and the pages to which they lead. */
+export async function namesShown({ stores, task }: Workplace): Promise<ReadonlySet<string>> {
+  const made = stores.artifacts.madeIn(task.conversationId)
+  const names = made.map(async ({ folder, file }) => {
+    const text = await orIfMissing(readWords(join(folder, file), task.locale), null)
+    return namesIn(text ?? '', file).map((name) => basename(name))
+  })
+  return new Set((await Promise.all(names)).flat())
+}
+
 /**
  * The person's files that a page or a text shows, under the names by which it does.
  * @param own the name of the page itself. A doc has none.
@@ -76,11 +93,7 @@ export async function filesNamedIn(
   text: string,
   own = '',
 ): Promise<readonly FileBeside[]> {
-  const written = [...withoutMentions(text, own).matchAll(NAMED)].map(([, ...names]) =>
-    decoded(names.find(Boolean)?.trim().replaceAll('&amp;', '&') ?? ''),
-  )
-  const names = [...new Set(written)].filter((name) => name !== own)
-  const files = names.slice(0, MOST_NAMED).map(async (name) => {
+  const files = namesIn(text, own).map(async (name) => {
     const path = await pathOf(place, name)
     return path === null ? [] : [{ name, path }]
   })

@@ -2,6 +2,7 @@ import { join } from 'node:path'
 import { asText, trimmed } from '../../../shared/json'
 import { plainName } from '../../../shared/plain-name'
 import { DOCUMENT_END, readAsWritten } from '../../documents/for-agent'
+import { missingArg } from '../../models/fitting-args'
 import { readAsText, readWholeText } from '../../reading/read-file'
 import { asTyped } from '../../reading/peoples-files'
 import { withoutData } from '../../reading/without-data'
@@ -56,6 +57,7 @@ export const readFiles: Toolkit = (place) => [
     label: textsIn(place.task.locale).steps.readFile,
     async run({ file, from }, step) {
       const named = trimmed(file)
+      if (named === '') return refused(missingArg('file'))
       const shownName = plainName(named)
       step.progress(shownName)
       const skill = place.task.skills.find(
