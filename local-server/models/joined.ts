@@ -19,3 +19,9 @@ export function joined(begun: string, rest: string): string {
     ? begun + rest.slice(blank.length + line.length)
     : begun + rest
 }
+
+/** Some models give their whole answer once more after each tool. */
+export function saysAgain(later: string, text: string): boolean {
+  const lines = text.split('\n').filter((line) => line.trim() !== '')
+  return lines.filter((line) => later.includes(line.trim())).length * 2 > lines.length
+}

@@ -103,8 +103,9 @@ const unlessTooMuch =
   }
 
 const TOO_MUCH = 'ERR_CHILD_PROCESS_STDIO_MAXBUFFER'
-/** Both names are the same where renames are told as two changes. */
-function pathIn(patch: string) {
+
+/** Which file a patch is about. Both names are the same where renames are told as two changes. */
+export function pathIn(patch: string) {
   const line = patch.slice('diff --git '.length, patch.indexOf('\n'))
   if (!line.startsWith('"')) return line.slice('a/'.length, (line.length - 1) / 2)
   const quoted = line.slice(0, (line.length - 1) / 2)

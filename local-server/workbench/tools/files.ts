@@ -25,15 +25,19 @@ export async function filesOf(folder: string): Promise<readonly string[]> {
 /** There can be hundreds of thousands: all at once would hold up everybody else's work. */
 const LOOKED_AT_TOGETHER = 1000
 
-/** Whether a file of a task has been written since: of those that commands write, nobody else tells. */
-export async function hasWritten({ workspaces }: Session, since: number): Promise<boolean> {
+/** Whether one of these files of a task has been written since: of those that commands write, nobody else tells. */
+export async function hasWritten(
+  { workspaces }: Session,
+  since: number,
+  isMeant: (path: string) => boolean,
+): Promise<boolean> {
   const changedAt = (place: string) =>
     lstat(place).then(
       ({ mtimeMs }) => mtimeMs,
       () => 0,
     )
   for (const { workspace_path: folder } of workspaces) {
-    const places = (await filesOf(folder)).map((path) => join(folder, path))
+    const places = (await filesOf(folder)).filter(isMeant).map((path) => join(folder, path))
     for (let at = 0; at < places.length; at += LOOKED_AT_TOGETHER) {
       const times = await Promise.all(places.slice(at, at + LOOKED_AT_TOGETHER).map(changedAt))
       // Archives hold files of a time to come.

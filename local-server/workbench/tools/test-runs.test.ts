@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { runsOwnTests, tellsOfTests } from './test-runs'
+import { isTested, runsOwnTests, tellsOfTests } from './test-runs'
 
 it.each([
   ['npm test', true],
@@ -17,4 +17,10 @@ it.each([
 it('the project’s own tests are known in any of its folders', () => {
   expect(runsOwnTests('cd shop && npm test -- --bail', ['npm test'])).toBe(true)
   expect(runsOwnTests('npm run testing', ['npm test'])).toBe(false)
+})
+
+it('no test fails for what a project tells people of itself', () => {
+  const told = ['CHANGELOG.md', 'shop/README.de.md', 'LICENSE', 'docs/ways/pay.rst', 'TODO.md']
+  const tested = ['src/history.ts', 'src/prompts/greeting.md', 'requirements.txt', 'a.js']
+  expect([...told, ...tested].filter(isTested)).toEqual(tested)
 })

@@ -25,3 +25,11 @@ export function tellsOfTests(line: string, tests: readonly string[]): boolean {
   const after = commands.slice(last, -1)
   return last !== -1 && after.every(({ end }) => PASSES_ON.has(end))
 }
+
+const TELLS_OF_PROJECT =
+  /(^|\/)(readme|changelog|changes|history|news|release.?notes|licen[cs]e|notice|authors|contribut\w+|code_of_conduct|security)(|[^/]*\.(md|markdown|rst|adoc|txt))$/i
+const IS_GUIDE = /^(docs?\/.+|[^/]+)\.(md|markdown|rst|adoc)$/i
+
+/** Whether a file can make tests fail. What a project tells people of itself is for nobody else. */
+export const isTested = (path: string): boolean =>
+  !TELLS_OF_PROJECT.test(path) && !IS_GUIDE.test(path)

@@ -16,7 +16,8 @@ export function openProgress(
   const steps = watchCircles(1)
   let hasFailed = false
   let mayHaveWritten = false
-  let checkedAt = Date.now()
+  const begunAt = Date.now()
+  let checkedAt = begunAt
   return {
     note: ({ name, args }: ModelCall, { ok, text: told }: Done): Progress => {
       // Times and counts differ from run to run.
@@ -29,7 +30,10 @@ export function openProgress(
       }
       return seen
     },
+    /** Who only looks whether tests pass has the answer when they fail. */
     isUnchecked: async () =>
-      hasFailed || (mayHaveWritten && tests.length > 0 && (await hasWritten(checkedAt))),
+      hasFailed
+        ? hasWritten(begunAt)
+        : mayHaveWritten && tests.length > 0 && (await hasWritten(checkedAt)),
   }
 }
