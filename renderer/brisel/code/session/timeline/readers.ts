@@ -2,6 +2,7 @@
 import { asList, asRecord, isRecord, textOf } from '../../../../../shared/json'
 import { sharedTranslator } from '../../../../lib/i18n'
 import type { CodingEvent } from '../../../api/coding/records/events'
+import { saidOf } from '../../../lib/records'
 
 /** The agent has changed its list of steps, in contrast to a plan that it proposes. */
 export const isPlanUpdate = ({ type, data }: CodingEvent): boolean =>
@@ -35,6 +36,10 @@ export function reasoningText({ text, data: { summary } }: CodingEvent): string 
   const parts: readonly unknown[] = summary
   return parts.map((part) => textOf(isRecord(part) ? part['text'] : part)).join('\n')
 }
+
+/** What the server tells people by itself. What they answered to a question stays in their own words. */
+export const noticeText = ({ text, data }: CodingEvent): string =>
+  data['command'] === 'answer' ? text : saidOf(text)
 
 /** Tools whose work the timeline shows already: here, an echo of what the person wrote. */
 const HIDDEN_TOOL_TYPES: ReadonlySet<unknown> = new Set(['userMessage'])

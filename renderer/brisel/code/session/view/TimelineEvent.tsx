@@ -6,6 +6,7 @@ import type { CodingEvent, CodingEventType } from '../../../api/coding/records/e
 import { MarkdownContent } from '../../../components/markdown/MarkdownContent'
 import { TurnActions } from '../../../components/transcript/turns/TurnActions'
 import { UserTurn } from '../../../components/transcript/turns/UserTurn'
+import { noticeText } from '../timeline/readers'
 import { ChildWorkCard } from './ChildWorkCard'
 import { PlanCard } from './PlanSteps'
 import { TimelineRecord } from './TimelineRecord'
@@ -79,14 +80,15 @@ function commandResult({ title, text, data }: CodingEvent): ReactNode {
   return <TimelineRecord icon={icon} title={title || otherwise} text={text} />
 }
 
-function sessionNotice({ title, text, data }: CodingEvent): ReactNode {
+function sessionNotice(event: CodingEvent): ReactNode {
+  const { title, data } = event
   return data['reason'] === 'folder_busy' ? (
     <TimelineRecord icon="list" title={t('timeline.record.folderBusy')} />
   ) : (
     <TimelineRecord
       icon="list"
       title={title || t('timeline.record.taskStatus')}
-      text={text}
+      text={noticeText(event)}
       tone={data['command'] === 'tests' ? 'warning' : undefined}
     />
   )

@@ -4,6 +4,7 @@ import type { CodingSession } from '../../../api/coding/records/session'
 import { spokenAnswer } from '../../../components/markdown/spoken-answer'
 import { isCodeTaskActive } from '../../../lib/code-tasks/status'
 import { SaidOnce } from '../../../../ui'
+import { noticeText } from '../timeline/readers'
 import type { TimelineEntry } from '../timeline/turns'
 import { outcomeOf } from './TaskOutcome'
 
@@ -27,7 +28,7 @@ export function TurnEndAnnouncer({ session, entries, isLoading }: TurnEndAnnounc
     entries
       .slice(entries.indexOf(last) + 1)
       .flatMap((entry) => (entry.kind === 'event' ? [entry.event] : []))
-      .flatMap(({ type, text }) => (type === 'session' ? [text] : []))
+      .flatMap((event) => (event.type === 'session' ? [noticeText(event)] : []))
   const [seen, setSeen] = useState({ isLoading, isActive, answerId, highest: answerId, news: '' })
   if (seen.isLoading !== isLoading || seen.isActive !== isActive || seen.answerId !== answerId) {
     // A follow-up message folds earlier answers away for a moment. Back again, they are no news.

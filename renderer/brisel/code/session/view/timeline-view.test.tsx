@@ -1,6 +1,7 @@
 import { cleanup, render, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
-import { afterEach, expect, test, vi } from 'vitest'
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
+import { setLanguagePreference } from '../../../../lib/i18n'
 import type { CodingEvent } from '../../../api/coding/records/events'
 import { readSession } from '../../../api/coding/records/session'
 import { DiffPatchView } from '../diffs/DiffPatchView'
@@ -106,6 +107,18 @@ test.each<[string, object, RegExp | null]>([
   const end = container.querySelector('[data-kind="state"]')?.textContent ?? ''
   if (words) expect(end).toMatch(words)
   else expect(end).toBe('')
+})
+
+test('the server’s own words are in the page’s language, and the person’s stay', async () => {
+  const tests = 'The tests did not pass, or did not run, after the last change.'
+  await setLanguagePreference('de')
+  onTestFinished(async () => void (await setLanguagePreference('en')))
+  open([
+    done(1, 'session', { title: 'A or B?', text: tests, data: { command: 'answer' } }),
+    done(2, 'session', { text: tests, data: { command: 'tests' } }),
+  ])
+  await screen.findByText(/^Die Tests sind nach der letzten Änderung nicht gelaufen/)
+  expect(screen.getAllByText(tests)).toHaveLength(1)
 })
 
 test('lines of a patch are picked one by one, or from one to another', async () => {
