@@ -222,6 +222,23 @@ async function checkNobodyHolds(folder: string): Promise<void> {
   )
 }
 
+/** Programs leave folders behind that nobody may look into or write to, as some caches are. */
+export async function removeClosed(folder: string): Promise<void> {
+  const remove = () => rm(folder, { recursive: true, force: true, maxRetries: 3 })
+  await remove().catch(async (error: unknown) => {
+    if (errorCode(error) !== 'EACCES') throw error
+    await openAll(folder)
+    await remove()
+  })
+}
+
+async function openAll(folder: string): Promise<void> {
+  await chmod(folder, 0o700)
+  for (const entry of await readdir(folder, { withFileTypes: true })) {
+    if (entry.isDirectory()) await openAll(join(folder, entry.name))
+  }
+}
+
 const LEAST_ROOM = 64 * 1024 * 1024
 /** It lies on the disk, where the usual one may be kept in memory. */
 const ROOMY = '/var/tmp'

@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs'
 import { readFile, realpath, rm } from 'node:fs/promises'
 import { basename, dirname, join, resolve, sep } from 'node:path'
 import { flushDisk, flushFolder, makeFolder } from './drafts'
-import { isFile, namesIn, orIfMissing, writeWhole } from './files'
+import { isFile, namesIn, orIfMissing, removeClosed, writeWhole } from './files'
 
 /** Runs git in a folder, as each program here does it. It fails where git refuses. */
 type RunGit = (cwd: string, args: readonly string[]) => Promise<string>
@@ -60,7 +60,7 @@ export async function noteWhole({ tree, note }: Pick<TaskCopy, 'tree' | 'note'>)
 
 /** Git alone would go through links, and refuses a copy that was cut off. Then it need only forget it. */
 async function forgetCopy({ root, tree, branch }: TaskCopy, git: RunGit): Promise<void> {
-  await rm(tree, { recursive: true, force: true, maxRetries: 3 })
+  await removeClosed(tree)
   await ask(git, root, ['worktree', 'remove', '--force', '--force', tree])
   if (branch === null) return
   const lock = await ask(git, root, ['rev-parse', '--git-path', `refs/heads/${branch}.lock`])

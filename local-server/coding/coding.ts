@@ -163,6 +163,7 @@ export function openCoding(
     tasks.remove(task.id)
     // Programs take a moment to end, in which somebody may have begun others.
     await endAll(task)
+    cleanUp.retry()
   }
   for (const task of tasks.all().filter((one) => isUnfinished(one.session()))) {
     remove(task).catch((error: unknown) => console.error('Half a copy of a task stays:', error))

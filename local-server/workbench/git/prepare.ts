@@ -1,6 +1,6 @@
 import { basename, join } from 'node:path'
 import { removeDraftsBelow } from '../../../node/drafts'
-import { isFolder } from '../../../node/files'
+import { isFolder, removeClosed } from '../../../node/files'
 import type { RepositorySetup, Session, TaskFolder } from '../records'
 import type { Task } from '../store/task-store'
 import { TurnFailure } from '../turn'
@@ -96,6 +96,7 @@ export async function removeLostDrafts(tasks: readonly Task[]) {
 
 /** For a task that is put away. */
 export async function makeSmall(root: string, session: Session) {
+  await removeClosed(scratchOf(root, session))
   for (const folder of session.workspaces) {
     if (folder.workspace_kind === 'git_worktree') await dropPackages(treeFor(root, session, folder))
   }
