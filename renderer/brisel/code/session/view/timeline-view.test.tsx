@@ -112,7 +112,9 @@ test.each<[string, object, RegExp | null]>([
 test('the server’s own words are in the page’s language, and the person’s stay', async () => {
   const tests = 'The tests did not pass, or did not run, after the last change.'
   await setLanguagePreference('de')
-  onTestFinished(async () => void (await setLanguagePreference('en')))
+  onTestFinished(async () => {
+    await setLanguagePreference('en')
+  })
   open([
     done(1, 'session', { title: 'A or B?', text: tests, data: { command: 'answer' } }),
     done(2, 'session', { text: tests, data: { command: 'tests' } }),
