@@ -101,7 +101,7 @@ export function chartSvg(chart: DocChart, tab: DocTab): string {
   const [left, list] = kind === 'donut' ? [0, (figures?.labels.length ?? 0) * ROW] : [EDGE, 0]
   const view = { kind, width: WIDTH - left, isPaper: true }
   const drawing = figures ? drawChart({ ...figures, ...view }) : NOTHING
-  const height = top + Math.max(drawing.height, list)
+  const height = top + Math.max(drawing.height, list) + 4
   const shares = figures && list > 0 ? sharesSvg(figures, drawing) : ''
   const svg = [...drawing.shapes.map(shapeSvg), ...drawing.words.map(wordsSvg), shares].join('')
   return `<svg xmlns="http://www.w3.org/2000/svg" width="${SHOWN}" height="${(height * SHOWN) / WIDTH}" viewBox="0 0 ${WIDTH} ${height}" font-family="system-ui, 'Segoe UI', 'Liberation Sans', 'DejaVu Sans', sans-serif" stroke-linejoin="round"><rect width="100%" height="100%" fill="#fff"/>${head.join('')}<g transform="translate(${left} ${top})">${svg}</g></svg>`

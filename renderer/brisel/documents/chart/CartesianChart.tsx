@@ -14,7 +14,7 @@ export function CartesianChart({ title, unit, ...view }: CartesianChartProps) {
   const drawing = drawChart({ ...view, hover })
   return (
     <ChartPicture drawing={drawing} width={view.width} title={title} onPoint={setHover}>
-      <ChartTooltip {...view} unit={unit} hover={hover} pos={drawing.tip ?? null} />
+      <ChartTooltip {...view} unit={unit} hover={hover} pos={drawing.tip} />
     </ChartPicture>
   )
 }

@@ -62,15 +62,11 @@ export function tableFromChart(chart: DocChart, { labels, series }: ChartData): 
   ]
 }
 
-function ChartHead({
-  block,
-  editable,
-  onOps,
-  onShowTable,
-  data,
-}: Omit<ChartBlockProps, 'tab'> & {
+interface ChartPartProps extends ChartBlockProps {
   readonly data: ChartData
-}) {
+}
+
+function ChartHead({ block, editable, onOps, onShowTable, data }: ChartPartProps) {
   const t = useTexts('docs')
   const { id, title } = block
   const { word } = parseUnit(block.unit)
@@ -117,15 +113,7 @@ function ChartHead({
   )
 }
 
-function EmptyChart({
-  block,
-  tab,
-  editable,
-  onOps,
-  data,
-}: ChartBlockProps & {
-  readonly data: ChartData
-}) {
+function EmptyChart({ block, tab, editable, onOps, data }: ChartPartProps) {
   const t = useTexts('docs')
   const tables = tab.blocks.filter((one): one is DocTable => one.type === 'table')
   const words = () => {

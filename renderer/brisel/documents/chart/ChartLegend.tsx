@@ -1,7 +1,7 @@
-import type { DocSeries } from '../../../../shared/documents/document'
 import { cx } from '../../../ui'
 import { seriesColor } from './drawing'
-import { parseUnit, type NumberFormat } from '../../../../shared/documents/chart/numbers'
+import type { Drawing, Figures } from '../../../../shared/documents/chart/drawing'
+import { parseUnit } from '../../../../shared/documents/chart/numbers'
 import './chart.css'
 
 interface SwatchProps {
@@ -16,8 +16,7 @@ export const Swatch = ({ index, line = false }: SwatchProps) => (
   />
 )
 
-interface ChartLegendProps {
-  readonly series: readonly DocSeries[]
+interface ChartLegendProps extends Pick<Figures, 'series'> {
   readonly line: boolean
 }
 
@@ -35,18 +34,10 @@ export function ChartLegend({ series, line }: ChartLegendProps) {
   )
 }
 
-export interface TooltipPlace {
-  readonly x: number
-  readonly y: number
-}
-
-interface ChartTooltipProps {
+interface ChartTooltipProps extends Figures {
   readonly hover: number | null
-  readonly labels: readonly string[]
-  readonly series: readonly DocSeries[]
   readonly unit?: string
-  readonly pos: TooltipPlace | null
-  readonly fmt: NumberFormat
+  readonly pos?: Drawing['tip']
 }
 
 export function ChartTooltip({ hover, labels, series, unit, pos, fmt }: ChartTooltipProps) {
