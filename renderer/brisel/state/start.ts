@@ -8,7 +8,6 @@ import { watchDrafts } from '../../lib/drafts/composer-drafts'
 import { endAll } from '../../lib/end-all'
 import { onEvent } from '../../lib/page/on-event'
 import { watchTyping } from '../../lib/page/user-typed'
-import { watchLiveAppNotices } from './artifacts/live-app-notices'
 import { watchWrittenDocs } from './artifacts/written-docs'
 import { watchCodeMode } from './navigation'
 import { watchBrowserOffer } from './browser/offer'
@@ -53,6 +52,22 @@ function watchOtherScreens(): () => void {
   return () => void end.then((endNow) => endNow())
 }
 
+const SEEN_HOME_MS = 1000
+
+/** That an app can run again is seldom news, and home doesn't wait for what tells it. */
+function watchLiveApps(): () => void {
+  let end: (() => void) | null = () => undefined
+  const timer = setTimeout(async () => {
+    const { watchLiveAppNotices } = await import('./artifacts/live-app-notices')
+    if (end) end = watchLiveAppNotices()
+  }, SEEN_HOME_MS)
+  return () => {
+    clearTimeout(timer)
+    end?.()
+    end = null
+  }
+}
+
 /** Each begins something, and gives back how to end it. */
 const watchers: readonly (() => () => void)[] = [
   watchTyping,
@@ -89,7 +104,7 @@ const watchers: readonly (() => () => void)[] = [
   watchCodeMode,
   watchSettingsPlace,
   watchWrittenDocs,
-  watchLiveAppNotices,
+  watchLiveApps,
   watchFirstArtifact,
   watchPinnedProjects,
   watchInstructions,
