@@ -26,7 +26,10 @@ export async function startEditingModel(known: Readonly<Record<string, string>> 
     const all = JSON.stringify(messages)
     asked.push(all)
     response.writeHead(200, { 'Content-Type': 'text/event-stream' })
-    const call = messages.at(-1)?.role === 'tool' ? null : wantedCall(messages, all, known)
+    const { role, content } = messages.at(-1) ?? {}
+    // As real ones do, it insists on what is doubted.
+    const isDone = role === 'tool' && !JSON.stringify(content).includes('do this again')
+    const call = isDone ? null : wantedCall(messages, all, known)
     const delta = call
       ? { tool_calls: [{ index: 0, id: `call-${asked.length}`, type: 'function', function: call }] }
       : { content: 'That is done.' }
