@@ -10,6 +10,7 @@ import {
   textOrNull,
 } from '../../shared/json'
 import { freeName, plainFileName } from '../../node/files'
+import { marksOfFilters } from './git/cautious'
 import { checkBranchName } from './git/commit'
 import { askGit } from './git/git'
 import { inspect } from './git/inspect'
@@ -150,6 +151,7 @@ async function folderOf(
     base_branch: wanted ?? branch,
     task_branch: null,
     source_dirty: dirty,
+    known_filters: await marksOfFilters(path),
   }
 }
 

@@ -2,6 +2,7 @@ import { basename, join } from 'node:path'
 import { isDeepStrictEqual } from 'node:util'
 import { asRecord, asText, parseRecord } from '../../../shared/json'
 import { readForeign } from '../../../node/files'
+import { lookAtWork } from '../git/cautious'
 import { askGit } from '../git/git'
 import type { Session, TaskFolder } from '../records'
 import { filesOf } from './files'
@@ -74,12 +75,12 @@ export async function runsWhatWasThere({ workspaces }: Session, line: string): P
   return (await Promise.all(states)).every(Boolean)
 }
 
-async function isAsBefore(
-  { workspace_path: folder, base_revision: base }: TaskFolder,
-  line: string,
-): Promise<boolean> {
+async function isAsBefore(task: TaskFolder, line: string): Promise<boolean> {
+  const { workspace_path: folder, base_revision: base } = task
+  const { env, flags } = await lookAtWork(task)
+  const changes = ['diff', ...flags, '--name-only', '--relative', '-z', base ?? 'HEAD']
   const changed = await Promise.all([
-    askGit(folder, ['diff', '--name-only', '--relative', '-z', base ?? 'HEAD', ...PACKAGES]),
+    askGit(folder, [...changes, ...PACKAGES], { env }),
     askGit(folder, ['ls-files', '--others', '--exclude-standard', '-z', ...PACKAGES]),
   ])
   // Nobody knows what stood there.
