@@ -9,9 +9,9 @@ import type { DocChart, DocTab } from '../../../shared/documents/document'
 import { roomFor } from '../../../shared/text-room'
 import { chipText } from './chip-text'
 
-/** It is drawn as wide as on the screen, and shown a little larger: nobody can zoom in on paper. */
+/** It is drawn as on the screen, and shown larger: as wide as the texts of an exported page. */
 const WIDTH = 560
-const SHOWN = 640
+const SHOWN = 704
 
 /** The page's colours by day. */
 const SERIES = '#43474b #84898e #b5b8ba #b3a382 #8aa99b #b5948d #a098b9 #82a2b5'.split(' ')
