@@ -43,12 +43,15 @@ export const projectFileRoutes = ({ projects, artifacts }: Stores) => {
       const project = projects.find(call.params.id ?? '')
       if (!project) return notFound('This project')
       const results = []
+      const added: string[] = []
       for (const { name, bytes } of await readUploads(call)) {
         const file = await inside(project.path, name)
         const written = file && (await writeBeside(file, bytes).catch(() => null))
+        if (written) added.push(written)
         const path = written ? relative(project.path, written).replaceAll(sep, '/') : name
         results.push({ path, name, ok: written !== null, size: bytes.length })
       }
+      await projects.noteAdded(project, added)
       return json({ results })
     }),
     route(

@@ -1,12 +1,13 @@
 import { randomUUID } from 'node:crypto'
 import { cp, rmdir } from 'node:fs/promises'
-import { basename, dirname, isAbsolute, join, resolve } from 'node:path'
+import { basename, dirname, isAbsolute, join, relative, resolve, sep } from 'node:path'
 import { canBeCopied, makeFolder } from '../../node/drafts'
 import { freeName, namesIn, removeFolders } from '../../node/files'
 import { isDiskFull } from '../../node/fs-retry'
 import { oneAtATime } from '../../shared/queues'
 import { openCollection } from '../../node/collection'
 import type { Item } from '../../node/collection'
+import { isHidden } from '../reading/peoples-files'
 import { SKIPPED_FOLDERS } from './folder-listing'
 import { copyWithJunctions, moved } from '../../node/junctions'
 
@@ -17,6 +18,8 @@ export interface Project extends Item {
   readonly updatedAt: string
   /** One side of a comparison works here. It is listed nowhere, and goes with the comparison. */
   readonly isHidden?: boolean
+  /** The hidden files that the person added in the app, by their ways from its folder. */
+  readonly hiddenAdded?: readonly string[]
 }
 
 export type ProjectChange =
@@ -42,6 +45,8 @@ export interface Projects {
   /** Folders of hidden projects of which nothing is known. */
   strayFolders(): Promise<readonly string[]>
   rename(project: Project, name: string): Promise<ProjectChange>
+  /** Notes which of the files that the person added are hidden ones. */
+  noteAdded(project: Project, files: readonly string[]): Promise<void>
   /** All of their folders or, where a program has one of them open, none. Those that are the person's own stay. */
   removeFolders(projects: readonly Project[]): Promise<void>
   remove(ids: readonly string[]): Promise<void>
@@ -130,6 +135,14 @@ export async function openProjects(root: string, folder: string): Promise<Projec
       if (reason) return { ok: false, reason }
       const renamed = { ...project, name, updatedAt: new Date().toISOString() }
       return { ok: true, project: await collection.put(renamed) }
+    },
+    async noteAdded({ id, path }, files) {
+      const ways = files.map((file) => relative(path, file).replaceAll(sep, '/')).filter(isHidden)
+      const project = collection.get(id)
+      if (!project || ways.length === 0) return
+      const hiddenAdded = [...new Set([...(project.hiddenAdded ?? []), ...ways])]
+      // Without it the person is asked about them once more.
+      await collection.put({ ...project, hiddenAdded }).catch(console.error)
     },
     removeFolders: (gone) =>
       removeFolders(gone.filter((project) => !isExternal(project)).map(({ path }) => path)),

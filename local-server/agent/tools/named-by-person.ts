@@ -102,11 +102,18 @@ function standingOf(place: Workplace, found: FoundPlace): Standing {
   if (!isHidden(found.way)) return { kind: 'open' }
   const turn = turnOf(place)
   if (wayNamed(turn.inSchedule, found) !== null) return { kind: 'open' }
+  const late = new Set(pathsIn(place.stage.addonsRead()))
+  const way = wayNamed(turn.inMessages, found) ?? wayNamed(late, found)
+  if (way !== null && isAdded(place, found)) return { kind: 'open' }
   const answer = answerTo(place, turn, found)
   if (answer) return { kind: answer.mayRead ? 'open' : 'closed' }
-  const added = new Set(pathsIn(place.stage.addonsRead()))
-  const way = wayNamed(turn.inMessages, found) ?? wayNamed(added, found)
   return way === null ? { kind: 'closed' } : { kind: 'ask', way }
+}
+
+/** Who put a file into the project in the app gave it to the agent. */
+function isAdded({ stores, task }: Workplace, { name, way }: FoundPlace): boolean {
+  const project = stores.projects.of(stores.conversations.get(task.conversationId) ?? {})
+  return name === '' && project.hiddenAdded?.includes(partsOf(way).join('/')) === true
 }
 
 /** Whether the agent may read it without a question. */

@@ -39,10 +39,11 @@ export const attachmentRoutes = ({ attachments, projects }: Stores) => {
     }),
     route('POST /attachments/{project}/{task}/{id}/move-to-project', async ({ params }: Call) => {
       const { project = '', task = '', id = '' } = params
-      const home = projects.find(project)?.path
+      const home = projects.find(project)
       if (!home) return notFound('This project')
-      const moved = await attachments.moveTo(home, task, id)
+      const moved = await attachments.moveTo(home.path, task, id)
       if (!moved) return notFound('This file')
+      await projects.noteAdded(home, [moved])
       return json({ status: 'moved', path: basename(moved) })
     }),
     route('DELETE /attachments/{project}/{task}/{id}', ({ params: { task = '', id = '' } }) =>
