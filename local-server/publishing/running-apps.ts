@@ -1,5 +1,5 @@
 import { once } from 'node:events'
-import { relative, sep } from 'node:path'
+import { extname, relative, sep } from 'node:path'
 import { SOURCE_LOCALE } from '../../shared/i18n/locales'
 import type { SupportedLocale } from '../../shared/i18n/locales'
 import { openQueues } from '../../shared/queues'
@@ -101,20 +101,29 @@ async function fileOf(app: Artifact, asked: string, locale: SupportedLocale): Pr
   const isOpen = path && (name === file || !(await isHiddenIn(folder, path)))
   if (!isOpen || !(await isFile(path))) return notFound('This file')
   const headers = isLiveApp(app) ? {} : AS_A_STRANGER
-  // As from the disk, the page itself says in which letters it was written.
-  const body = PAGE.test(path) ? await readWords(path, locale) : null
-  if (body === null) return { kind: 'file', path, headers }
-  const type = 'text/html; charset=utf-8'
+  const type = PAGES.get(extname(path).toLowerCase())
+  // It may be written in other letters than those that a browser takes for granted.
+  const body = type ? await readWords(path, locale) : null
+  if (!type || body === null) return { kind: 'file', path, headers }
   return { kind: 'bytes', body, type, headers: { ...headers, 'Cache-Control': 'no-cache' } }
 }
 
-const PAGE = /\.html?$/i
-const DRAWING = /\.(?:svg|xml)$/i
+/** What a browser can run, as it wants to have it called. */
+const PAGES: ReadonlyMap<string, string> = new Map([
+  ['.htm', 'text/html; charset=utf-8'],
+  ['.html', 'text/html; charset=utf-8'],
+  ['.shtml', 'text/html; charset=utf-8'],
+  ['.svg', 'image/svg+xml; charset=utf-8'],
+  ['.xht', 'application/xhtml+xml; charset=utf-8'],
+  ['.xhtml', 'application/xhtml+xml; charset=utf-8'],
+  ['.xml', 'application/xml; charset=utf-8'],
+])
 const SCRIPTED =
   /<(?:[^\s<>/]*:)?(?:a|script|iframe|embed|object)(?=[\s/>])|\son\w+\s*=\s*["']|<!entity|<\?xml-stylesheet/i
 
-/** Other drawings belong to the program that people draw with. */
+/** Drawings without scripts belong to the program that people draw with. */
 async function runsScripts(path: string): Promise<boolean> {
-  if (!DRAWING.test(path)) return PAGE.test(path) || /\.xht(?:ml)?$/i.test(path)
+  const ending = extname(path).toLowerCase()
+  if (ending !== '.svg' && ending !== '.xml') return PAGES.has(ending)
   return SCRIPTED.test((await readWords(path, SOURCE_LOCALE)) ?? '')
 }
