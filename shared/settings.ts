@@ -99,3 +99,14 @@ export const settingText = (value: unknown): string =>
 
 /** Stands for a key that is stored. The key itself never reaches the page. */
 export const STORED_KEY = '***'
+
+/** A setting as the server tells it. A secret's own text never leaves by this way. */
+export interface SettingRow {
+  readonly key: string
+  readonly value: string | null
+  readonly default: string | null
+  readonly is_set: boolean
+  readonly is_sensitive: boolean
+  /** Changing it would do nothing here, so the page doesn't offer it. */
+  readonly is_idle?: boolean
+}

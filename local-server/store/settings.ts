@@ -2,23 +2,12 @@ import { join } from 'node:path'
 import { isRecord } from '../../shared/json'
 import { MODEL_PROVIDERS, PROVIDER_ACCESS_SETTINGS } from '../../shared/model-providers'
 import { SETTINGS, STORED_KEY, settingKeys, settingText } from '../../shared/settings'
-import type { Setting } from '../../shared/settings'
+import type { Setting, SettingRow } from '../../shared/settings'
 import { fieldsLeftIn, readEntries } from '../../node/damaged'
 import { writeJson } from '../../node/files'
 import { removeSetAside } from '../../node/set-aside'
 import { sortKeys } from './shared-key'
 import { writtenMap } from '../../node/written-map'
-
-/** A setting as the page lists it. A secret's own text never leaves by this way. */
-export interface SettingRow {
-  readonly key: string
-  readonly value: string | null
-  readonly default: string | null
-  readonly is_set: boolean
-  readonly is_sensitive: boolean
-  /** Changing it would do nothing here, so the page doesn't offer it. */
-  readonly is_idle?: true
-}
 
 export interface Settings {
   /** What is stored, else the default, else the empty text. */

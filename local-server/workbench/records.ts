@@ -1,9 +1,4 @@
-import type {
-  CodingEvent,
-  FolderRecord,
-  PermissionLevel,
-  TaskRecord,
-} from '../../shared/answers/coding'
+import type { CodingEvent, FolderRecord, TaskRecord } from '../../shared/answers/coding'
 import type { FixAttempt } from './delivery-records'
 
 export type * from '../../shared/answers/coding'
@@ -34,12 +29,7 @@ export interface Session extends TaskRecord {
   readonly fix_attempts?: readonly FixAttempt[]
 }
 
-export const PERMISSION_LEVELS: readonly PermissionLevel[] = [
-  'read_only',
-  'supervised',
-  'workspace',
-  'full_access',
-]
+export const PERMISSION_LEVELS = ['read_only', 'supervised', 'workspace', 'full_access'] as const
 
 /** One folder that a task works in. */
 export interface TaskFolder extends FolderRecord {

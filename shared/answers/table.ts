@@ -1,4 +1,6 @@
-import type { CodingEvent, Delivery, TaskAnswer } from './coding'
+import type { JsonRecord } from '../json'
+import type { SettingRow } from '../settings'
+import type { CodingEvent, Delivery, TaskAnswer, TerminalAnswer, TerminalSnapshot } from './coding'
 
 /**
  * What the local server answers, by its routes. Its handlers and the page's requests take their types
@@ -6,6 +8,19 @@ import type { CodingEvent, Delivery, TaskAnswer } from './coding'
  * moves in when its subject is next worked on.
  */
 export interface ServerAnswers {
+  'GET /settings/': readonly SettingRow[]
+  'PUT /settings/': { readonly updated: readonly string[] }
+  'PUT /settings/{key}': { readonly updated: readonly string[] }
+  'POST /settings/validate': {
+    readonly status: 'ok' | 'error'
+    readonly configReady: boolean
+    readonly configError: string
+    /** Whose model answers. */
+    readonly provider: string
+  }
+  'POST /settings/test-providers': ProviderTests
+  'GET /settings/reveal-key/{name}': { readonly value: string }
+
   'GET /coding/sessions': Items<TaskAnswer>
   'POST /coding/sessions': TaskAnswer
   'GET /coding/sessions/{id}': TaskAnswer
@@ -29,9 +44,24 @@ export interface ServerAnswers {
   'POST /coding/sessions/{id}/questions/{question}': TaskAnswer
   'PUT /coding/sessions/{id}/delivery-policy': TaskAnswer
   'GET /coding/sessions/{id}/events': Items<CodingEvent> & { readonly next_seq: number }
+  'GET /coding/sessions/{id}/terminals': Items<TerminalAnswer>
+  'POST /coding/sessions/{id}/terminals': TerminalAnswer
+  'PATCH /coding/sessions/{id}/terminals/{terminal}': TerminalAnswer
+  'GET /coding/sessions/{id}/terminals/{terminal}': TerminalSnapshot
+  'POST /coding/sessions/{id}/terminals/{terminal}/start': TerminalSnapshot
+  'POST /coding/sessions/{id}/terminals/{terminal}/input': TerminalSnapshot
+  'POST /coding/sessions/{id}/terminals/{terminal}/resize': TerminalSnapshot
+  'POST /coding/sessions/{id}/terminals/{terminal}/stop': TerminalSnapshot
   'POST /coding/sessions/{id}/draft-pull-requests': Items<Delivery>
   'POST /coding/sessions/{id}/publish': Delivery
   'POST /coding/sessions/{id}/source-action': Delivery
+}
+
+/** How each provider did, by its type. */
+interface ProviderTests {
+  readonly providerStatus: JsonRecord
+  readonly providerStatusDetails: JsonRecord
+  readonly providerStatusReasons: JsonRecord
 }
 
 interface Items<Item> {

@@ -1,13 +1,5 @@
+import type { TerminalOutputFrame as Frame, TerminalSnapshot } from '../../../shared/answers/coding'
 import type { EventChannel, LiveChannel } from '../../../node/http/replies'
-
-/** A piece of what a terminal wrote, as the page reads it. */
-interface Frame {
-  readonly seq: number
-  readonly data_base64: string
-  readonly stream: 'stdout'
-  readonly cap_reached: boolean
-  readonly timestamp: string
-}
 
 /** About what the page's terminal holds: 100,000 lines. */
 const MOST_KEPT = 12 * 1024 * 1024
@@ -58,14 +50,14 @@ export function openOutput() {
       return () => void listeners.delete(channel)
     },
     /** Tells how it ended. Whoever wants to hear more asks again. */
-    end(state: object) {
+    end(state: TerminalSnapshot) {
       for (const channel of listeners) tellEnd(channel, state)
       listeners.clear()
     },
   }
 }
 
-export function tellEnd(channel: EventChannel, state: object) {
+export function tellEnd(channel: EventChannel, state: TerminalSnapshot) {
   channel.send(state, 'terminal-state')
   channel.end()
 }

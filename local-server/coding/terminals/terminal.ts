@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto'
+import type { TerminalSnapshot } from '../../../shared/answers/coding'
 import type { LiveChannel } from '../../../node/http/replies'
 import { openOutput, tellEnd } from './output'
 import { startProgram } from './program'
@@ -31,7 +32,7 @@ export function createTerminal(initialLabel: string) {
   let label = initialLabel
   let state: State = { status: 'stopped' }
 
-  const standing = () => ({
+  const standing = (): TerminalSnapshot => ({
     status: state.status,
     process_id: state.status === 'running' ? String(state.program.pid) : null,
     exit_code: state.status === 'exited' ? state.code : null,

@@ -1,5 +1,12 @@
 /** The person's settings on the local server. Loads and saves run one after another. */
-import { isRecord, type JsonRecord, parseJson, recordsOf, textOf } from '../../../shared/json'
+import {
+  asRecord,
+  isRecord,
+  type JsonRecord,
+  parseJson,
+  recordsOf,
+  textOf,
+} from '../../../shared/json'
 import { HOSTED_PROVIDER } from '../../../shared/hosted/hosted-provider'
 import { oneAtATime } from '../../../shared/queues'
 import { writeSettingsCache } from '../../lib/organization/organization-caches'
@@ -8,7 +15,6 @@ import { host } from '../../platform/host'
 import { recordRefreshScopes, type RefreshScope } from '../lib/models/catalog-refresh'
 import { mergeModelCatalog } from '../lib/models/model-catalog'
 import { providerStatusFromSettings } from '../lib/models/providers'
-import { shaped, type Shaped } from '../lib/records'
 import { approvalsOffAt } from '../lib/settings/browser-steps'
 import {
   SERVER_KEY_BY_SETTING,
@@ -20,8 +26,10 @@ import {
   type SettingsPatch,
   type SettingsRecord,
 } from '../lib/settings/settings-model'
+import { asking } from './ask'
 import { apiJson, apiRecord, refusalStatus, route, sending, whenRefused, withQuery } from './core'
 import { MOCK_DATA } from './mock-data'
+import { flag, maybe, number, recordOf, text, texts, type Read } from './readers'
 
 /** What was loaded last. Saves write what differs from it. */
 let settingsSnapshot: JsonRecord = {}
@@ -30,14 +38,18 @@ const inTurn = oneAtATime()
 /** Ends when everything that was asked for so far is saved. Never fails. */
 export const settingsSaved = (): Promise<unknown> => inTurn(() => Promise.resolve())
 
-const readSettings = async (): Promise<SettingsRecord> =>
-  providerStatusFromSettings(await apiJson('/settings/'))
+const ask = asking<''>(apiJson)
+const askRecord = asking<''>(apiRecord)
 
-const VALIDATION = { configReady: 'flag', configError: 'text', provider: 'text' } as const
+const readSettings = () => ask(providerStatusFromSettings, 'GET /settings/', {})
 
+const readValidation = recordOf({
+  configReady: maybe(flag),
+  configError: maybe(text),
+  provider: maybe(text),
+})
 /** Whether there is a model to work with. */
-export const validateSettings = async (): Promise<Shaped<typeof VALIDATION>> =>
-  shaped(await apiRecord('/settings/validate', sending('POST', {})), VALIDATION)
+export const validateSettings = () => askRecord(readValidation, 'POST /settings/validate', {}, {})
 
 async function validated(): Promise<Partial<SettingsRecord>> {
   const answer = await validateSettings().catch(() => null)
@@ -139,14 +151,15 @@ async function clearSettings(patch: SettingsPatch): Promise<readonly string[]> {
   return cleared
 }
 
+const readSaved = recordOf({ updated: maybe(texts) })
+
 async function writeSettings(values: ServerValues): Promise<readonly string[]> {
   const keys = Object.keys(values)
   if (keys.length === 0) return keys
-  const answer = await apiJson('/settings/', sending('PUT', { values })).catch((error) => {
+  const saved = await ask(readSaved, 'PUT /settings/', {}, { values }).catch((error) => {
     throw new SettingsSaveError(error, keys)
   })
-  const updated = isRecord(answer) ? answer['updated'] : null
-  return Array.isArray(updated) ? updated.map(textOf) : keys
+  return saved.updated ?? keys
 }
 
 /** A desktop keeps the hosted key itself, so it never reaches the server's settings. */
@@ -173,42 +186,32 @@ function withoutHostedKey(entry: unknown): unknown {
   return isHosted ? { ...entry, apiKey: STORED_KEY } : entry
 }
 
-export interface ProviderTests {
-  /** By type of provider. */
-  readonly providerStatus: JsonRecord
-  readonly providerStatusDetails: JsonRecord
-  readonly providerStatusReasons: JsonRecord
-  readonly error?: string
-}
+const readTests = recordOf({
+  providerStatus: asRecord,
+  providerStatusDetails: asRecord,
+  providerStatusReasons: asRecord,
+})
+/** By type of provider. */
+export type ProviderTests = ReturnType<typeof readTests> & { readonly error?: string }
 
 /** Tries the providers as they are given, or those that are stored. Never fails. */
 export async function testProviders(
   providers?: readonly Partial<ProviderEntry>[],
 ): Promise<ProviderTests> {
-  const untested = { providerStatus: {}, providerStatusDetails: {}, providerStatusReasons: {} }
   try {
-    const request = sending('POST', providers ? { providers } : {})
-    const answer = await apiRecord('/settings/test-providers', request)
-    const results = {
-      providerStatus: 'record',
-      providerStatusDetails: 'record',
-      providerStatusReasons: 'record',
-    } as const
-    return { ...untested, ...shaped(answer, results) }
+    const given = providers ? { providers } : {}
+    return await askRecord(readTests, 'POST /settings/test-providers', {}, given)
   } catch (error) {
-    return { ...untested, error: (error instanceof Error && error.message) || 'Test failed' }
+    return { ...readTests({}), error: (error instanceof Error && error.message) || 'Test failed' }
   }
 }
 
-export async function testDecisionModel(
-  url: string,
-  apiKey: string,
-  model: string,
-): Promise<Shaped<{ ok: 'flag'; ms: 'number'; error: 'text' }>> {
+const readDecisionTest = recordOf({ ok: flag, ms: maybe(number), error: maybe(text) })
+
+export async function testDecisionModel(url: string, apiKey: string, model: string) {
   const body = { url: url || null, apiKey: apiKey || null, model: model || null }
   const request = { ...sending('POST', body), timeoutMs: 20_000 }
-  const answer = await apiRecord('/settings/test-decision-model', request)
-  return shaped(answer, { ok: 'flag', ms: 'number', error: 'text' })
+  return readDecisionTest(await apiRecord('/settings/test-decision-model', request))
 }
 
 /** Null when there is no list to be had. */
@@ -223,20 +226,18 @@ export async function fetchRecommendedModels({
   return answer
 }
 
-async function reveal(path: string): Promise<string> {
-  const { value } = await apiRecord(path)
-  return textOf(value)
-}
+const readKey: Read<string, { readonly value: string }> = (answer) =>
+  text(asRecord(answer)['value'])
 
 /** A stored key in clear text, for its owner to see. Only the desktop's window is given one. */
 export const revealSettingKey = async (name: string): Promise<string> =>
-  host.isWeb ? '' : reveal(route`/settings/reveal-key/${name}`).catch(() => '')
+  host.isWeb ? '' : askRecord(readKey, 'GET /settings/reveal-key/{name}', { name }).catch(() => '')
 
 /** The hosted key in use. Throws when the server says why there is none to show. */
 export async function revealInferenceKey(): Promise<string> {
   if (host.isWeb) return ''
   try {
-    return await reveal('/runtime-credential/quorl/inference-key')
+    return await askRecord(readKey, 'GET /runtime-credential/quorl/inference-key', {})
   } catch (error) {
     const status = refusalStatus(error)
     if (status === 409) throw error

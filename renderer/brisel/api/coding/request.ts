@@ -1,12 +1,8 @@
 import { sharedTranslator } from '../../../lib/i18n'
 import { host } from '../../../platform/host'
+import { asking } from '../ask'
 import { ApiError, BASE, authFetch, refusalStatus, toApiError } from '../core'
 import { workspaceModeReason } from './workspace-mode-reason'
-
-interface RequestOptions {
-  /** Off for what people do many times a second: it must not wait for a server that is away. */
-  readonly ensureService?: boolean
-}
 
 async function ensureServiceRuns(): Promise<void> {
   if (!host.isDesktop) return
@@ -30,7 +26,7 @@ async function isStopped(): Promise<boolean> {
 export async function codingRequest(
   path: string,
   init: RequestInit = {},
-  { ensureService = true }: RequestOptions = {},
+  { ensureService = true } = {},
 ): Promise<unknown> {
   const isRead = ['GET', 'HEAD'].includes((init.method ?? 'GET').toUpperCase())
   const headers = new Headers(init.headers)
@@ -46,6 +42,12 @@ export async function codingRequest(
   if (!response.ok) throw await refusal(response)
   return response.status === 204 ? undefined : response.json()
 }
+
+export const ask = asking<'/coding'>(codingRequest)
+/** For what people do many times a second: it must not wait for a server that is away. */
+export const askAtOnce = asking<'/coding'>((path, init) =>
+  codingRequest(path, init, { ensureService: false }),
+)
 
 async function refusal(response: Response): Promise<ApiError> {
   const { status, headers } = response

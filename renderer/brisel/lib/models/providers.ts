@@ -7,15 +7,16 @@ import {
 } from '../../../../shared/hosted/quorl-endpoint'
 import { HOSTED_PROVIDER } from '../../../../shared/hosted/hosted-provider'
 import { PROVIDER_TYPES, type ProviderType } from '../../../../shared/model-providers'
+import { settingText, type SettingRow } from '../../../../shared/settings'
 import { HOSTED_API_URL } from '../../../lib/hosted/hosted-links'
 import { LIMIT_SPECS } from '../settings/limits'
 import {
   JSON_VALUED_SETTINGS,
   PROVIDER_DEFAULTS,
   PROVIDER_VALUED_SETTINGS,
+  SETTING_BY_SERVER_KEY,
   STORED_KEY,
   apiKeySettingFor,
-  settingOfServerKey,
   toUiProviderId,
   type ProviderEntry,
   type SettingsRecord,
@@ -25,10 +26,10 @@ export function providerStatusFromSettings(rows: unknown): SettingsRecord {
   const settings: Record<string, unknown> = {}
   const budgetDefaults: Record<string, string> = {}
   const idle: string[] = []
-  for (const row of recordsOf(rows)) {
-    const name = settingOfServerKey(textOf(row.key))
+  for (const row of recordsOf(rows) as readonly Partial<SettingRow>[]) {
+    const name = SETTING_BY_SERVER_KEY.get(textOf(row.key))
     if (name === undefined) continue
-    if (row.is_idle === true) idle.push(name)
+    if (row.is_idle) idle.push(name)
     if (Object.hasOwn(LIMIT_SPECS, name)) {
       const standard = row.default ?? (row.is_set === false ? row.value : null)
       if (standard !== null && standard !== undefined) budgetDefaults[name] = textOf(standard)
@@ -53,14 +54,14 @@ export function providerStatusFromSettings(rows: unknown): SettingsRecord {
   return { ...record, providers: providerCatalog(record) }
 }
 
-function readValue(row: JsonRecord, name: string): unknown {
+function readValue(row: Partial<SettingRow>, name: string): unknown {
   if (row.is_sensitive) return row.is_set ? STORED_KEY : ''
   if (row.value === null || row.value === undefined) return undefined
-  const text = typeof row.value === 'string' ? row.value : JSON.stringify(row.value)
-  if (/^[Tt]rue$/.test(text)) return true
-  if (/^[Ff]alse$/.test(text)) return false
-  if (JSON_VALUED_SETTINGS.has(name)) return parseJson(text) ?? text
-  return PROVIDER_VALUED_SETTINGS.has(name) ? toUiProviderId(text) : text
+  const value = settingText(row.value)
+  if (/^[Tt]rue$/.test(value)) return true
+  if (/^[Ff]alse$/.test(value)) return false
+  if (JSON_VALUED_SETTINGS.has(name)) return parseJson(value) ?? value
+  return PROVIDER_VALUED_SETTINGS.has(name) ? toUiProviderId(value) : value
 }
 
 /** The list of providers: those that were added, and those that other settings tell of. */

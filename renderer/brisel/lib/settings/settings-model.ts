@@ -34,15 +34,12 @@ export const SETTINGS_KEY_MAP = Object.fromEntries(
   settingKeys().map((key) => [key, nameOf(key)]),
 ) as { readonly [Key in SettingKey]: NameOf<Key> }
 
-const SETTING_BY_SERVER_KEY: ReadonlyMap<string, SettingName> = new Map(
+export const SETTING_BY_SERVER_KEY: ReadonlyMap<string, SettingName> = new Map(
   Object.entries(SETTINGS_KEY_MAP),
 )
 export const SERVER_KEY_BY_SETTING: ReadonlyMap<string, string> = new Map(
   Object.entries(SETTINGS_KEY_MAP).map(([key, name]) => [name, key]),
 )
-
-export const settingOfServerKey = (key: string): SettingName | undefined =>
-  SETTING_BY_SERVER_KEY.get(key)
 
 type SettingNames = ReadonlySet<string>
 const namesOf = (keys: readonly SettingKey[]): SettingNames =>
@@ -160,7 +157,7 @@ export function redactCommittedPatch(
 ): SettingsPatch {
   const committed: Record<string, unknown> = {}
   for (const key of committedKeys) {
-    const name = settingOfServerKey(key)
+    const name = SETTING_BY_SERVER_KEY.get(key)
     if (name === undefined || !Object.hasOwn(patch, name) || UNSENT_SETTINGS.has(name)) continue
     const value = patch[name]
     if (name.endsWith('ApiKey')) committed[name] = masked(value)

@@ -1,6 +1,5 @@
-import { route, withQuery } from '../../core'
-import { flag, itemsOf, maybe, number, recordOf, text } from '../records/fields'
-import { codingRequest } from '../request'
+import { flag, itemsOf, maybe, number, recordOf, text } from '../../readers'
+import { ask } from '../request'
 
 const readResource = recordOf({ id: text, name: text })
 /** One of the folders that a task works in. */
@@ -33,31 +32,22 @@ const readHit = recordOf({
 })
 export type WorkspaceSearchHit = ReturnType<typeof readHit>
 
-const read = (id: string, what: string, query: Parameters<typeof withQuery>[1] = {}) =>
-  codingRequest(withQuery(route`/sessions/${id}/workspace/${what}`, query))
-
 /** The working copy of a task, as people look into it. Paths begin at the folder that they lie in. */
 export const workspaceFilesApi = {
-  resources: async (id: string): Promise<readonly WorkspaceResource[]> =>
-    itemsOf(readResource)(await read(id, 'resources')),
+  resources: (id: string) =>
+    ask(itemsOf(readResource), 'GET /sessions/{id}/workspace/resources', { id }),
   /** @param path empty for the folder itself */
-  entries: async (
-    id: string,
-    resourceId: string,
-    path: string,
-  ): Promise<readonly WorkspaceEntry[]> =>
-    itemsOf(readEntry)(await read(id, 'entries', { resourceId, path })),
-  file: async (
+  entries: (id: string, resourceId: string, path: string) =>
+    ask(itemsOf(readEntry), 'GET /sessions/{id}/workspace/entries', { id }, { resourceId, path }),
+  file: (
     id: string,
     resourceId: string,
     path: string,
     [lineStart, lineEnd]: readonly [number, number],
-  ): Promise<WorkspaceFileWindow> =>
-    readFileWindow(await read(id, 'file', { resourceId, path, lineStart, lineEnd })),
-  search: async (
-    id: string,
-    query: string,
-    resourceId: string | undefined,
-  ): Promise<readonly WorkspaceSearchHit[]> =>
-    itemsOf(readHit)(await read(id, 'search', { query, resourceId })),
+  ) => {
+    const query = { resourceId, path, lineStart, lineEnd }
+    return ask(readFileWindow, 'GET /sessions/{id}/workspace/file', { id }, query)
+  },
+  search: (id: string, query: string, resourceId: string | undefined) =>
+    ask(itemsOf(readHit), 'GET /sessions/{id}/workspace/search', { id }, { query, resourceId }),
 }

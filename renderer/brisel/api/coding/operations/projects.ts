@@ -1,7 +1,6 @@
-import { asRecord, type JsonRecord } from '../../../../../shared/json'
-import { route, sending, withQuery } from '../../core'
-import { readComputer, readInspection, type CodeComputer } from '../records/computers'
-import { flag, itemsOf, listOf, maybe, number, recordOf, text, texts } from '../records/fields'
+import { asRecord } from '../../../../../shared/json'
+import { readComputer, readInspection } from '../records/computers'
+import { asItIs, flag, itemsOf, listOf, maybe, number, recordOf, text, texts } from '../../readers'
 import {
   readAvailability,
   readGitHubRepository,
@@ -10,14 +9,10 @@ import {
   readRepositoryStatus,
   readResource,
   readWorkItem,
-  type CodeProject,
-  type CodeProjectResource,
-  type PlaybookStatus,
-  type RepositoryStatus,
 } from '../records/projects'
-import { readDiffFile, type CodeDiffFile } from '../records/review'
-import { readSourceContext, type SourceContext } from '../records/session'
-import { codingRequest } from '../request'
+import { readDiffFile } from '../records/review'
+import { readSourceContext } from '../records/session'
+import { ask } from '../request'
 
 const readRepositoryPage = recordOf({
   items: listOf(readGitHubRepository),
@@ -47,89 +42,55 @@ interface WorkItemSearch {
   readonly limit: number
 }
 
-/** Some things can be asked for a project, or for none. */
-const inProject = (projectId: string | null, path: string): string =>
-  projectId === null ? path : route`/projects/${projectId}` + path
-
 /** Code projects, their repositories and the work that their tasks are about. */
 export const projectOperations = {
-  projects: async (): Promise<readonly CodeProject[]> =>
-    itemsOf(readProject)(await codingRequest('/projects')),
-  project: async (id: string): Promise<CodeProject> =>
-    readProject(await codingRequest(route`/projects/${id}`)),
-  createProject: async (project: object): Promise<CodeProject> =>
-    readProject(await codingRequest('/projects', sending('POST', project))),
-  updateProject: async (id: string, changes: object): Promise<CodeProject> =>
-    readProject(await codingRequest(route`/projects/${id}`, sending('PATCH', changes))),
-  deleteProject: (id: string): Promise<unknown> =>
-    codingRequest(route`/projects/${id}`, { method: 'DELETE' }),
-  projectFolders: async (id: string): Promise<readonly ReturnType<typeof readFolder>[]> =>
-    itemsOf(readFolder)(await codingRequest(route`/projects/${id}/folders`)),
-  projectResources: async (id: string): Promise<readonly ReturnType<typeof readAvailable>[]> =>
-    itemsOf(readAvailable)(await codingRequest(route`/projects/${id}/resources`)),
-  projectComputers: async (
-    id: string,
-    resourceIds: readonly string[] = [],
-    engineId?: string,
-  ): Promise<readonly CodeComputer[]> => {
+  projects: () => ask(itemsOf(readProject), 'GET /projects', {}),
+  project: (id: string) => ask(readProject, 'GET /projects/{id}', { id }),
+  createProject: (project: object) => ask(readProject, 'POST /projects', {}, project),
+  updateProject: (id: string, changes: object) =>
+    ask(readProject, 'PATCH /projects/{id}', { id }, changes),
+  deleteProject: (id: string) => ask(asItIs, 'DELETE /projects/{id}', { id }),
+  projectFolders: (id: string) => ask(itemsOf(readFolder), 'GET /projects/{id}/folders', { id }),
+  projectResources: (id: string) =>
+    ask(itemsOf(readAvailable), 'GET /projects/{id}/resources', { id }),
+  projectComputers: (id: string, resourceIds: readonly string[] = [], engineId?: string) => {
     const query = { resourceId: resourceIds, engineId }
-    const path = withQuery(route`/projects/${id}/computers`, query)
-    return itemsOf(readComputer)(await codingRequest(path))
+    return ask(itemsOf(readComputer), 'GET /projects/{id}/computers', { id }, query)
   },
-  repositoryStatus: async (id: string): Promise<readonly RepositoryStatus[]> =>
-    itemsOf(readRepositoryStatus)(await codingRequest(route`/projects/${id}/repository-status`)),
-  repositoryBranches: async (id: string, resourceId: string): Promise<readonly string[]> => {
-    const path = route`/projects/${id}/repositories/${resourceId}/branches`
-    return readBranches(await codingRequest(path)).items
+  repositoryStatus: (id: string) =>
+    ask(itemsOf(readRepositoryStatus), 'GET /projects/{id}/repository-status', { id }),
+  repositoryBranches: async (id: string, resource: string) => {
+    const names = { id, resource }
+    return (await ask(readBranches, 'GET /projects/{id}/repositories/{resource}/branches', names))
+      .items
   },
-  repositoryDiff: async (id: string, resourceId: string): Promise<readonly CodeDiffFile[]> => {
-    const path = route`/projects/${id}/repositories/${resourceId}/diff`
-    return readFiles(await codingRequest(path)).files
+  repositoryDiff: async (id: string, resource: string) => {
+    const names = { id, resource }
+    return (await ask(readFiles, 'GET /projects/{id}/repositories/{resource}/diff', names)).files
   },
   /** Answers with the resource as the server understands it. */
-  resolveLocalResource: async (resource: object): Promise<CodeProjectResource> =>
-    readResource(await codingRequest('/project-resources/inspect', sending('POST', resource))),
-  integrations: async (id: string): Promise<readonly JsonRecord[]> =>
-    itemsOf(asRecord)(await codingRequest(route`/projects/${id}/integrations`)),
-  githubRepositories: async (
-    connectionName: string,
-    page = 1,
-  ): Promise<ReturnType<typeof readRepositoryPage>> => {
+  resolveLocalResource: (resource: object) =>
+    ask(readResource, 'POST /project-resources/inspect', {}, resource),
+  integrations: (id: string) => ask(itemsOf(asRecord), 'GET /projects/{id}/integrations', { id }),
+  githubRepositories: (connectionName: string, page = 1) => {
     const query = { connection_name: connectionName, page }
-    return readRepositoryPage(await codingRequest(withQuery('/github/repositories', query)))
+    return ask(readRepositoryPage, 'GET /github/repositories', {}, query)
   },
-  readSourceContext: async (projectId: string | null, link: LinkRequest): Promise<SourceContext> =>
-    readSourceContext(
-      await codingRequest(inProject(projectId, '/source-context'), sending('POST', link)),
-    ),
-  searchWorkItems: async (
-    projectId: string | null,
-    search: WorkItemSearch,
-  ): Promise<ReturnType<typeof readWorkItems>> =>
-    readWorkItems(
-      await codingRequest(inProject(projectId, '/work-items/search'), sending('POST', search)),
-    ),
-  playbook: async (id: string): Promise<PlaybookStatus> =>
-    readPlaybook(await codingRequest(route`/projects/${id}/playbook`)),
-  configurePlaybook: async (
-    id: string,
-    repository: string,
-    branch: string,
-  ): Promise<PlaybookStatus> => {
-    const request = sending('POST', { repository, branch })
-    return readPlaybook(await codingRequest(route`/projects/${id}/playbook`, request))
-  },
-  removePlaybook: (id: string): Promise<unknown> =>
-    codingRequest(route`/projects/${id}/playbook`, { method: 'DELETE' }),
-  refreshPlaybook: async (id: string): Promise<PlaybookStatus> =>
-    readPlaybook(await codingRequest(route`/projects/${id}/playbook/refresh`, { method: 'POST' })),
-  applyPlaybook: async (id: string): Promise<PlaybookStatus> =>
-    readPlaybook(await codingRequest(route`/projects/${id}/playbook/apply`, { method: 'POST' })),
-  setPlaybookItems: async (
-    id: string,
-    enabledPaths: readonly string[],
-  ): Promise<PlaybookStatus> => {
-    const request = sending('POST', { enabled_paths: enabledPaths })
-    return readPlaybook(await codingRequest(route`/projects/${id}/playbook/items`, request))
-  },
+  readSourceContext: (id: string | null, link: LinkRequest) =>
+    id === null
+      ? ask(readSourceContext, 'POST /source-context', {}, link)
+      : ask(readSourceContext, 'POST /projects/{id}/source-context', { id }, link),
+  searchWorkItems: (id: string | null, search: WorkItemSearch) =>
+    id === null
+      ? ask(readWorkItems, 'POST /work-items/search', {}, search)
+      : ask(readWorkItems, 'POST /projects/{id}/work-items/search', { id }, search),
+  playbook: (id: string) => ask(readPlaybook, 'GET /projects/{id}/playbook', { id }),
+  configurePlaybook: (id: string, repository: string, branch: string) =>
+    ask(readPlaybook, 'POST /projects/{id}/playbook', { id }, { repository, branch }),
+  removePlaybook: (id: string) => ask(asItIs, 'DELETE /projects/{id}/playbook', { id }),
+  refreshPlaybook: (id: string) =>
+    ask(readPlaybook, 'POST /projects/{id}/playbook/refresh', { id }),
+  applyPlaybook: (id: string) => ask(readPlaybook, 'POST /projects/{id}/playbook/apply', { id }),
+  setPlaybookItems: (id: string, paths: readonly string[]) =>
+    ask(readPlaybook, 'POST /projects/{id}/playbook/items', { id }, { enabled_paths: paths }),
 }

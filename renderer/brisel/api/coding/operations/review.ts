@@ -1,24 +1,13 @@
-import { route, sending } from '../../core'
-import { flag, itemsOf, listOf, maybe, number, recordOf, text } from '../records/fields'
+import { asItIs, flag, itemsOf, listOf, maybe, number, recordOf, text } from '../../readers'
 import {
   readDeliveryPlan,
   readDiffFile,
   readGitState,
   readProjectAction,
   readPullRequest,
-  type CodeDiffFile,
-  type DeliveryPlan,
-  type GitState,
-  type PullRequestStatus,
 } from '../records/review'
-import {
-  readDeliveryRecord,
-  readSession,
-  type CodingSession,
-  type DeliveryPolicy,
-  type DeliveryRecord,
-} from '../records/session'
-import { codingRequest } from '../request'
+import { readDeliveryRecord, readSession, type DeliveryPolicy } from '../records/session'
+import { ask } from '../request'
 
 const readFiles = recordOf({ files: listOf(readDiffFile) })
 const readCheck = recordOf({ label: text, return_code: maybe(number) })
@@ -76,53 +65,37 @@ interface Publication extends Confirmed {
   readonly text?: string
 }
 
-const post = (id: string, path: string, body: object = {}): Promise<unknown> =>
-  codingRequest(route`/sessions/${id}` + path, sending('POST', body))
-
 /** What a task changed, and its way to others. */
 export const reviewOperations = {
-  git: async (id: string): Promise<GitState> =>
-    readGitState(await codingRequest(route`/sessions/${id}/git`)),
-  diff: async (id: string): Promise<readonly CodeDiffFile[]> =>
-    readFiles(await codingRequest(route`/sessions/${id}/diff`)).files,
-  reviewFile: async (id: string, review: FileReview): Promise<readonly CodeDiffFile[]> =>
-    readFiles(await post(id, '/review/file', review)).files,
-  branch: async (id: string, name: string): Promise<GitState> =>
-    readGitState(await post(id, '/branch', { name })),
+  git: (id: string) => ask(readGitState, 'GET /sessions/{id}/git', { id }),
+  diff: async (id: string) => (await ask(readFiles, 'GET /sessions/{id}/diff', { id })).files,
+  reviewFile: async (id: string, review: FileReview) =>
+    (await ask(readFiles, 'POST /sessions/{id}/review/file', { id }, review)).files,
+  branch: (id: string, name: string) =>
+    ask(readGitState, 'POST /sessions/{id}/branch', { id }, { name }),
   /** Refused with the code `git_identity_missing` where git does not know who commits. */
-  commit: async (id: string, message: string): Promise<GitState> =>
-    readGitState(await post(id, '/commit', { message })),
-  apply: (id: string): Promise<unknown> => post(id, '/apply'),
+  commit: (id: string, message: string) =>
+    ask(readGitState, 'POST /sessions/{id}/commit', { id }, { message }),
+  apply: (id: string) => ask(asItIs, 'POST /sessions/{id}/apply', { id }, {}),
   /** Runs the project's checks. */
-  validate: async (id: string): Promise<readonly ReturnType<typeof readCheck>[]> =>
-    itemsOf(readCheck)(await post(id, '/validate')),
-  projectActions: async (id: string): Promise<ReturnType<typeof readActions>> =>
-    readActions(await codingRequest(route`/sessions/${id}/project-actions`)),
-  runProjectAction: async (id: string, run: RunRequest): Promise<StartedProjectAction> =>
-    readStarted(await post(id, '/project-actions/run', run)),
-  refreshProjectCommands: async (id: string): Promise<ReturnType<typeof readAdopted>> =>
-    readAdopted(await post(id, '/project-commands/refresh')),
+  validate: (id: string) => ask(itemsOf(readCheck), 'POST /sessions/{id}/validate', { id }, {}),
+  projectActions: (id: string) => ask(readActions, 'GET /sessions/{id}/project-actions', { id }),
+  runProjectAction: (id: string, run: RunRequest) =>
+    ask(readStarted, 'POST /sessions/{id}/project-actions/run', { id }, run),
+  refreshProjectCommands: (id: string) =>
+    ask(readAdopted, 'POST /sessions/{id}/project-commands/refresh', { id }, {}),
 
-  deliveryPlan: async (id: string): Promise<DeliveryPlan> =>
-    readDeliveryPlan(await codingRequest(route`/sessions/${id}/delivery`)),
-  updateDeliveryPolicy: async (id: string, policy: DeliveryPolicy): Promise<CodingSession> => {
-    const path = route`/sessions/${id}/delivery-policy`
-    return readSession(await codingRequest(path, sending('PUT', policy)))
-  },
-  claimDeliveryAutomation: async (
-    id: string,
-    fingerprint: string,
-  ): Promise<ReturnType<typeof readClaim>> =>
-    readClaim(await post(id, '/delivery-automation/claim', { fingerprint })),
-  draftPullRequests: async (
-    id: string,
-    request: DraftsRequest,
-  ): Promise<readonly DeliveryRecord[]> =>
-    itemsOf(readDeliveryRecord)(await post(id, '/draft-pull-requests', request)),
-  pullRequestAction: async (id: string, request: PullRequestAction): Promise<PullRequestStatus> =>
-    readPullRequest(await post(id, '/pull-request-action', request)),
-  publish: async (id: string, request: Publication): Promise<DeliveryRecord> =>
-    readDeliveryRecord(await post(id, '/publish', request)),
-  completeSource: async (id: string, request: Publication): Promise<DeliveryRecord> =>
-    readDeliveryRecord(await post(id, '/source-action', request)),
+  deliveryPlan: (id: string) => ask(readDeliveryPlan, 'GET /sessions/{id}/delivery', { id }),
+  updateDeliveryPolicy: (id: string, policy: DeliveryPolicy) =>
+    ask(readSession, 'PUT /sessions/{id}/delivery-policy', { id }, policy),
+  claimDeliveryAutomation: (id: string, fingerprint: string) =>
+    ask(readClaim, 'POST /sessions/{id}/delivery-automation/claim', { id }, { fingerprint }),
+  draftPullRequests: (id: string, request: DraftsRequest) =>
+    ask(itemsOf(readDeliveryRecord), 'POST /sessions/{id}/draft-pull-requests', { id }, request),
+  pullRequestAction: (id: string, request: PullRequestAction) =>
+    ask(readPullRequest, 'POST /sessions/{id}/pull-request-action', { id }, request),
+  publish: (id: string, request: Publication) =>
+    ask(readDeliveryRecord, 'POST /sessions/{id}/publish', { id }, request),
+  completeSource: (id: string, request: Publication) =>
+    ask(readDeliveryRecord, 'POST /sessions/{id}/source-action', { id }, request),
 }

@@ -1,15 +1,11 @@
-import { route, sending, withQuery } from '../../core'
+import { asItIs } from '../../readers'
 import {
   readPersonalSkill,
   readSkillDocument,
   readSkillLibrary,
   readSkillSource,
-  type PersonalSkill,
-  type SkillDocument,
-  type SkillLibraryPage,
-  type SkillSource,
 } from '../records/skills'
-import { codingRequest } from '../request'
+import { ask } from '../request'
 
 interface SkillAssignment {
   readonly project_id: string
@@ -18,44 +14,27 @@ interface SkillAssignment {
 
 /** The skills that code tasks can use, and the repositories that they come from. */
 export const skillOperations = {
-  skillLibrary: async (projectId?: string): Promise<SkillLibraryPage> =>
-    readSkillLibrary(await codingRequest(withQuery('/skills/library', { projectId }))),
-  skillDocument: async (itemId: string, path?: string): Promise<SkillDocument> =>
-    readSkillDocument(await codingRequest(withQuery('/skills/library/content', { itemId, path }))),
-  addSkillSource: async (source: object): Promise<SkillSource> =>
-    readSkillSource(await codingRequest('/skills/sources', sending('POST', source))),
-  refreshSkillSource: async (id: string): Promise<SkillSource> =>
-    readSkillSource(await codingRequest(route`/skills/sources/${id}/refresh`, { method: 'POST' })),
-  applySkillSource: async (id: string): Promise<SkillSource> =>
-    readSkillSource(await codingRequest(route`/skills/sources/${id}/apply`, { method: 'POST' })),
-  removeSkillSource: (id: string): Promise<unknown> =>
-    codingRequest(route`/skills/sources/${id}`, { method: 'DELETE' }),
-  setProjectSkillSource: async (
-    projectId: string,
-    sourceId: string,
-    enabledPaths: readonly string[],
-  ): Promise<SkillLibraryPage> => {
-    const request = sending('PUT', { enabled_paths: enabledPaths })
-    return readSkillLibrary(
-      await codingRequest(route`/projects/${projectId}/skills/${sourceId}`, request),
-    )
+  skillLibrary: (projectId?: string) =>
+    ask(readSkillLibrary, 'GET /skills/library', {}, { projectId }),
+  skillDocument: (itemId: string, path?: string) =>
+    ask(readSkillDocument, 'GET /skills/library/content', {}, { itemId, path }),
+  addSkillSource: (source: object) => ask(readSkillSource, 'POST /skills/sources', {}, source),
+  refreshSkillSource: (id: string) =>
+    ask(readSkillSource, 'POST /skills/sources/{id}/refresh', { id }),
+  applySkillSource: (id: string) => ask(readSkillSource, 'POST /skills/sources/{id}/apply', { id }),
+  removeSkillSource: (id: string) => ask(asItIs, 'DELETE /skills/sources/{id}', { id }),
+  setProjectSkillSource: (id: string, source: string, paths: readonly string[]) => {
+    const request = { enabled_paths: paths }
+    return ask(readSkillLibrary, 'PUT /projects/{id}/skills/{source}', { id, source }, request)
   },
-  setSkillSourceProjects: async (
-    id: string,
-    assignments: readonly SkillAssignment[],
-  ): Promise<SkillLibraryPage> => {
-    const request = sending('PUT', { assignments })
-    return readSkillLibrary(await codingRequest(route`/skills/sources/${id}/projects`, request))
-  },
-  personalSkill: async (id: string): Promise<PersonalSkill> =>
-    readPersonalSkill(await codingRequest(route`/skills/personal/${id}`)),
-  createPersonalSkill: (skill: object): Promise<unknown> =>
-    codingRequest('/skills/personal', sending('POST', skill)),
+  setSkillSourceProjects: (id: string, assignments: readonly SkillAssignment[]) =>
+    ask(readSkillLibrary, 'PUT /skills/sources/{id}/projects', { id }, { assignments }),
+  personalSkill: (id: string) => ask(readPersonalSkill, 'GET /skills/personal/{id}', { id }),
+  createPersonalSkill: (skill: object) => ask(asItIs, 'POST /skills/personal', {}, skill),
   /** @param content of a file with a name, a description and instructions */
-  importPersonalSkill: (content: string): Promise<unknown> =>
-    codingRequest('/skills/personal/import', sending('POST', { content })),
-  updatePersonalSkill: (id: string, skill: object): Promise<unknown> =>
-    codingRequest(route`/skills/personal/${id}`, sending('PUT', skill)),
-  removePersonalSkill: (id: string): Promise<unknown> =>
-    codingRequest(route`/skills/personal/${id}`, { method: 'DELETE' }),
+  importPersonalSkill: (content: string) =>
+    ask(asItIs, 'POST /skills/personal/import', {}, { content }),
+  updatePersonalSkill: (id: string, skill: object) =>
+    ask(asItIs, 'PUT /skills/personal/{id}', { id }, skill),
+  removePersonalSkill: (id: string) => ask(asItIs, 'DELETE /skills/personal/{id}', { id }),
 }

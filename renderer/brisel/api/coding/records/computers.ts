@@ -1,4 +1,4 @@
-import { flag, listOf, maybe, number, recordOf, said, text, texts } from './fields'
+import { flag, listOf, maybe, number, recordOf, said, text, texts } from '../../readers'
 
 export const readComputer = recordOf({
   id: text,
@@ -49,6 +49,7 @@ export const readEngine = recordOf({
 })
 export type CodingEngine = ReturnType<typeof readEngine>
 
+/** What a folder is. */
 export const readInspection = recordOf({
   path: text,
   exists: flag,
@@ -59,8 +60,6 @@ export const readInspection = recordOf({
   revision: maybe(text),
   dirty: flag,
 })
-/** What a folder is. */
-export type FolderInspection = ReturnType<typeof readInspection>
 
 export const readWorkspaceModes = recordOf({
   supported: texts,

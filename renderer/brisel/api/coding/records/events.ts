@@ -1,42 +1,43 @@
-import { isRecord, isString, type JsonRecord } from '../../../../../shared/json'
+import type {
+  CodingEvent as Told,
+  CodingEventType,
+  TerminalOutputFrame,
+  TerminalSnapshot,
+} from '../../../../../shared/answers/coding'
+import { isRecord, isString, textOf } from '../../../../../shared/json'
 
-const EVENT_TYPES = [
-  'session',
-  'user_message',
-  'agent_message',
-  'reasoning',
-  'plan',
-  'tool',
-  'command',
-  'file_change',
-  'diff',
-  'child_work',
-  'approval',
-  'usage',
-  'error',
-  'command_result',
-] as const
-export type CodingEventType = (typeof EVENT_TYPES)[number]
+export type { CodingEventType, TerminalOutputFrame, TerminalSnapshot }
 
-const PHASES = ['started', 'progress', 'completed', 'failed', 'pending'] as const
+/** Those that the page can draw: a new one needs its place here. */
+const TYPES = {
+  session: true,
+  user_message: true,
+  agent_message: true,
+  reasoning: true,
+  plan: true,
+  tool: true,
+  command: true,
+  file_change: true,
+  diff: true,
+  child_work: true,
+  approval: true,
+  usage: true,
+  error: true,
+  command_result: true,
+} satisfies Record<CodingEventType, true>
 
-/** One thing that happened in a task. Their numbers give the order. */
-export interface CodingEvent {
-  readonly schema_version: 1
-  readonly seq: number
-  readonly timestamp: string
-  readonly type: CodingEventType
-  readonly title: string
-  readonly text: string
-  readonly phase?: (typeof PHASES)[number] | null
-  /** What the events of one streamed item share. */
-  readonly item_id?: string | null
-  readonly turn_id?: string | null
-  readonly data: JsonRecord
-}
+const PHASES: ReadonlySet<unknown> = new Set<Told['phase']>([
+  null,
+  'started',
+  'progress',
+  'completed',
+  'failed',
+  'pending',
+])
 
-const TYPES: ReadonlySet<unknown> = new Set(EVENT_TYPES)
-const KNOWN_PHASES: ReadonlySet<unknown> = new Set([undefined, null, ...PHASES])
+type MayLack = 'phase' | 'item_id' | 'turn_id'
+/** One thing that happened in a task. Other servers leave out what is null. */
+export type CodingEvent = Omit<Told, MayLack> & Partial<Pick<Told, MayLack>>
 
 const isMissing = (value: unknown): boolean => value === undefined || value === null
 const isTextOrMissing = (value: unknown): boolean => isMissing(value) || isString(value)
@@ -50,22 +51,12 @@ export function isCodingEvent(value: unknown): value is CodingEvent {
   return (
     value['schema_version'] === 1 &&
     isCount(value['seq']) &&
-    TYPES.has(value['type']) &&
-    KNOWN_PHASES.has(value['phase']) &&
+    Object.hasOwn(TYPES, textOf(value['type'])) &&
+    PHASES.has(value['phase'] ?? null) &&
     [timestamp, title, text].every(isString) &&
     [item, turn].every(isTextOrMissing) &&
     isRecord(value['data'])
   )
-}
-
-/** A piece of what a terminal wrote. */
-export interface TerminalOutputFrame {
-  readonly seq: number
-  readonly data_base64: string
-  readonly stream: 'stdout' | 'stderr'
-  /** The server keeps no more of this terminal. */
-  readonly cap_reached: boolean
-  readonly timestamp: string
 }
 
 export function isTerminalFrame(value: unknown): value is TerminalOutputFrame {
@@ -78,18 +69,6 @@ export function isTerminalFrame(value: unknown): value is TerminalOutputFrame {
     typeof isCapped === 'boolean' &&
     isString(timestamp)
   )
-}
-
-/** How a terminal stands, with what it wrote since the number that was asked for. */
-export interface TerminalSnapshot {
-  readonly status: 'stopped' | 'running' | 'exited' | 'failed'
-  /** The oldest piece that the server still has. */
-  readonly first_seq: number
-  readonly next_seq: number
-  readonly items: readonly TerminalOutputFrame[]
-  readonly process_id?: string | null
-  readonly exit_code?: number | null
-  readonly error?: string | null
 }
 
 const TERMINAL_STATES: ReadonlySet<unknown> = new Set(['stopped', 'running', 'exited', 'failed'])

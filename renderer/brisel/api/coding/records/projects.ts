@@ -1,5 +1,5 @@
 import { isRecord, recordsOf } from '../../../../../shared/json'
-import { flag, listOf, mapOf, maybe, number, recordOf, said, text, texts } from './fields'
+import { flag, listOf, mapOf, maybe, number, recordOf, said, text, texts } from '../../readers'
 
 const readCommand = recordOf({ id: text, label: text, argv: texts, phase: text })
 /** A program with its arguments, never a line for a shell. */

@@ -1,4 +1,4 @@
-import { flag, listOf, maybe, number, recordOf, said, text } from './fields'
+import { flag, listOf, maybe, number, recordOf, said, text } from '../../readers'
 
 export const readDiffFile = recordOf({
   path: text,

@@ -1,4 +1,5 @@
-import { flag, listOf, mapOf, maybe, number, recordOf, said, text, texts } from './fields'
+import type { TaskCapability } from '../../../../../shared/answers/coding'
+import { flag, listOf, mapOf, maybe, number, recordOf, said, text, texts } from '../../readers'
 
 const readApproval = recordOf({
   id: text,
@@ -162,16 +163,7 @@ export const readSession = recordOf({
 /** One coding task, as the server keeps it. What the server gives as null is missing here. */
 export type CodingSession = ReturnType<typeof readSession>
 
-export type TaskCapability =
-  | 'slash_commands'
-  | 'fork'
-  | 'task_controls'
-  | 'terminal'
-  | 'extensions'
-  | 'review'
-  | 'files'
-  | 'open_workspace'
-  | 'project_actions'
+export type { TaskCapability }
 
 /** Older servers don't say: then everything works on this computer, and nothing on another. */
 export const taskCan = (session: CodingSession, capability: TaskCapability): boolean =>

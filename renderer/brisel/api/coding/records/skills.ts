@@ -1,5 +1,5 @@
 import { asList } from '../../../../../shared/json'
-import { flag, listOf, maybe, number, recordOf, said, text, texts } from './fields'
+import { flag, listOf, maybe, number, recordOf, said, text, texts } from '../../readers'
 
 export const readSkillItem = recordOf({
   id: text,
@@ -47,6 +47,7 @@ export const readSkillDocument = recordOf({
 })
 export type SkillDocument = ReturnType<typeof readSkillDocument>
 
+/** A skill of the person's own, which this computer keeps. */
 export const readPersonalSkill = recordOf({
   name: text,
   description: text,
@@ -55,5 +56,3 @@ export const readPersonalSkill = recordOf({
   /** Those that it is kept to, if any. */
   projects: asList,
 })
-/** A skill of the person's own, which this computer keeps. */
-export type PersonalSkill = ReturnType<typeof readPersonalSkill>

@@ -1,0 +1,50 @@
+import type { AnswerOf } from '../../../shared/answers/table'
+import { withQuery } from './core'
+import type { Read } from './readers'
+
+/** Of what a reader needs, no name may be gone. One that may be missing counts as null. */
+type Told<Answer> = unknown extends Answer
+  ? never
+  : string extends keyof Answer
+    ? never
+    : Answer extends readonly (infer Item)[]
+      ? readonly Told<Item>[]
+      : Answer extends object
+        ? { readonly [Name in keyof Answer]-?: Told<Answer[Name]> | OrNull<Answer[Name]> }
+        : Answer
+type OrNull<Value> = undefined extends Value ? null : never
+
+type NamesIn<Path extends string> = Path extends `${string}{${infer Name}}${infer Rest}`
+  ? Name | NamesIn<Rest>
+  : never
+
+type Query = Parameters<typeof withQuery>[1]
+
+/**
+ * Makes what asks a route of the local server, and reads the answer. Where the table of answers lists
+ * the route, a reader that needs anything else does not compile.
+ * @param send makes the request, to a path below `Base`
+ */
+export const asking =
+  <Base extends string>(send: (path: string, request: RequestInit) => Promise<unknown>) =>
+  /**
+   * @param names what stands in braces in the route
+   * @param given goes into the address of a request that only reads, and is the body of any other
+   */
+  async <Method extends string, Path extends string, Value>(
+    read: Read<Value, Told<AnswerOf<`${Method} ${Base}${Path}`>>>,
+    route: `${Method} ${Path}`,
+    names: Readonly<Record<NamesIn<Path>, string>>,
+    given?: Method extends 'GET' ? Query : object,
+  ): Promise<Value> => {
+    const [method, pattern = ''] = route.split(' ')
+    const path = Object.entries<string>(names).reduce(
+      (filled, [name, value]) => filled.replace(`{${name}}`, () => encodeURIComponent(value)),
+      pattern,
+    )
+    return read(
+      method === 'GET'
+        ? await send(withQuery(path, { ...given }), {})
+        : await send(path, { method, body: JSON.stringify(given) }),
+    )
+  }

@@ -1,0 +1,67 @@
+import { asRecord, isRecord, recordsOf, textOf, textsOf } from '../../../shared/json'
+import { saidOf } from '../lib/records'
+
+/**
+ * Takes a value from outside, whatever it is, and answers with the kind that the page relies on. What
+ * the server says that it tells has to be of the kind `Told`, or the page does not compile.
+ */
+export interface Read<Value, Told = never> {
+  (value: unknown): Value
+  readonly reads?: (told: Told) => void
+}
+type Fields = Readonly<Record<string, Read<unknown>>>
+type ToldFor<Reader> = Reader extends Read<unknown, infer Told> ? Told : unknown
+type MayLack<Shape extends Fields> = {
+  [Name in keyof Shape]: undefined extends ReturnType<Shape[Name]> ? Name : never
+}[keyof Shape]
+
+export type ReadRecord<Shape extends Fields> = {
+  readonly [Name in Exclude<keyof Shape, MayLack<Shape>>]: ReturnType<Shape[Name]>
+} & { readonly [Name in MayLack<Shape>]?: ReturnType<Shape[Name]> }
+
+export const asItIs = (value: unknown): unknown => value
+export const text: Read<string, string | null> = textOf
+/** For people, in their language where that is known. */
+export const said: Read<string, string | null> = saidOf
+export const texts: Read<readonly string[], readonly string[] | null> = textsOf
+export const flag: Read<boolean, boolean | null> = (value) => value === true
+export const number: Read<number, number | null> = (value) =>
+  Number.isFinite(value) ? Number(value) : 0
+
+/** Null counts as missing. */
+export const maybe =
+  <Value, Told>(read: Read<Value, Told>): Read<Value | undefined, Told | null> =>
+  (value) =>
+    value === undefined || value === null ? undefined : read(value)
+
+export const listOf =
+  <Value, Told>(read: Read<Value, Told>): Read<readonly Value[], readonly Told[] | null> =>
+  (value) =>
+    recordsOf(value).map(read)
+
+export const mapOf =
+  <Value, Told>(
+    read: Read<Value, Told>,
+  ): Read<Readonly<Record<string, Value>>, Readonly<Record<string, Told>> | null> =>
+  (value) =>
+    Object.fromEntries(Object.entries(asRecord(value)).map(([name, one]) => [name, read(one)]))
+
+/** The fields named here, and no others. */
+export function recordOf<const Shape extends Fields>(
+  shape: Shape,
+): Read<ReadRecord<Shape>, { readonly [Name in keyof Shape]: ToldFor<Shape[Name]> } | null> {
+  const fields = Object.entries(shape)
+  return (value) => {
+    const record = asRecord(value)
+    const read = fields.map(([name, readField]) => [name, readField(record[name])])
+    return Object.fromEntries(read) as ReadRecord<Shape>
+  }
+}
+
+/** Lists come as the `items` of an object. */
+export const itemsOf =
+  <Value, Told>(
+    read: Read<Value, Told>,
+  ): Read<readonly Value[], { readonly items: readonly Told[] }> =>
+  (value) =>
+    listOf(read)(isRecord(value) ? value['items'] : undefined)
