@@ -59,7 +59,7 @@ function headSvg({ title, unit, chart }: DocChart, series: Figures['series']): r
   const { word } = parseUnit(unit)
   const heading = [title, word && `(${word})`].filter(Boolean).join(' ')
   // Chinese and Japanese have no spaces, and go on in the next line anywhere.
-  const words = heading.split(/(?<=[\s\u2E80-\uFFFF])/).filter(Boolean)
+  const words = heading.split(/(?<=[\s\u2E80-\u{10FFFF}])/u).filter(Boolean)
   const names = chart === 'donut' || series.length < 2 ? [] : series.map(({ name }) => name)
   const keys = inLines(
     names.map((name) => `■ ${name}${BETWEEN}`),
@@ -92,6 +92,9 @@ const EDGE = 8
 /** A missing figure reads the same. Axes without any would look like a fault. */
 const NOTHING = { height: LINE, shapes: [], words: [wordsAt(0, 10, '—', 'start')] }
 
+/** One of these, as word processors leave them in what they copy, and the picture would be none. */
+const NO_XML = /[\p{Cc}\uFFFE\uFFFF]/gu
+
 /** A chart for paper and for other programs: by day, with its title and its names. */
 export function chartSvg(chart: DocChart, tab: DocTab): string {
   const { chart: kind, unit } = chart
@@ -104,5 +107,6 @@ export function chartSvg(chart: DocChart, tab: DocTab): string {
   const height = top + Math.max(drawing.height, list) + 4
   const shares = figures && list > 0 ? sharesSvg(figures, drawing) : ''
   const svg = [...drawing.shapes.map(shapeSvg), ...drawing.words.map(wordsSvg), shares].join('')
-  return `<svg xmlns="http://www.w3.org/2000/svg" width="${SHOWN}" height="${(height * SHOWN) / WIDTH}" viewBox="0 0 ${WIDTH} ${height}" font-family="system-ui, 'Segoe UI', 'Liberation Sans', 'DejaVu Sans', sans-serif" stroke-linejoin="round"><rect width="100%" height="100%" fill="#fff"/>${head.join('')}<g transform="translate(${left} ${top})">${svg}</g></svg>`
+  const picture = `<svg xmlns="http://www.w3.org/2000/svg" width="${SHOWN}" height="${(height * SHOWN) / WIDTH}" viewBox="0 0 ${WIDTH} ${height}" font-family="system-ui, 'Segoe UI', 'Liberation Sans', 'DejaVu Sans', sans-serif" stroke-linejoin="round"><rect width="100%" height="100%" fill="#fff"/>${head.join('')}<g transform="translate(${left} ${top})">${svg}</g></svg>`
+  return picture.replaceAll(NO_XML, ' ')
 }

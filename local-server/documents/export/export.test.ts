@@ -67,9 +67,9 @@ function chartWords(text: string, x: string, y: readonly string[]): readonly str
 
 test.each([
   [
-    '| Brot | Verkauft | Preis |\n|---|---|---|\n| Roggen | 1.200 | 3,50 € |\n| Dinkel | 950 | |',
+    '| Brot | Verkauft | Preis |\n|---|---|---|\n| Roggen\u000Bhell | 1.200 | 3,50 € |\n| Dinkel | 950 | |',
     ['Brot', 'Verkauft'],
-    ['Roggen', 'Dinkel', '1,200', '950'],
+    ['Roggen hell', 'Dinkel', '1,200', '950'],
   ],
   [
     '| Brot | Anteil | Preis |\n|---|---|---|\n| **Roggen** | 19 % | 3,50 € |\n| Dinkel | | 4,20 € |',
