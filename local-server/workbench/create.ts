@@ -14,10 +14,10 @@ import { marksOfFilters } from './git/cautious'
 import { checkBranchName } from './git/commit'
 import { askGit } from './git/git'
 import { inspect } from './git/inspect'
-import type { Inspection } from './git/inspect'
 import { ownBranchName } from './git/worktrees'
 import { PERMISSION_LEVELS } from './records'
 import type {
+  Inspection,
   PermissionLevel,
   ProjectCommand,
   RepositorySetup,

@@ -1,5 +1,5 @@
-import { inspect, type Inspection } from './git/inspect'
-import type { Source, WorkspaceMode } from './records'
+import { inspect } from './git/inspect'
+import type { Inspection, Source, WorkspaceMode } from './records'
 
 /** Where a task can work, and why not elsewhere. */
 export interface WorkspaceModes {

@@ -222,3 +222,63 @@ export interface TerminalAnswer extends TerminalSnapshot {
   readonly label: string
   readonly created_at: string
 }
+
+/** What there is to know of a folder before somebody works in it. */
+export interface Inspection {
+  readonly path: string
+  readonly exists: boolean
+  readonly is_directory: boolean
+  readonly is_git: boolean
+  readonly repository_root: string | null
+  readonly branch: string | null
+  readonly revision: string | null
+  readonly dirty: boolean
+  /** Why git won't work in a repository that is there, in its own words. */
+  readonly refusal: string | null
+}
+
+/** Why applying and committing leave a change where it is. */
+export type LeftOut = 'submodule' | 'repository' | 'beside'
+
+/** One changed file of a task, by the names that the page reads. */
+export interface ChangedFile {
+  readonly folder_id: string
+  readonly folder_name: string
+  readonly path: string
+  readonly status: string
+  readonly additions: number
+  readonly deletions: number
+  readonly binary: boolean
+  readonly patch: string
+  readonly staged: boolean
+  readonly unstaged: boolean
+  /** Without a committed version, discarding its changes deletes the file. */
+  readonly is_committed: boolean
+  /** Null for what goes wherever the task's work goes. */
+  readonly left_out: LeftOut | null
+}
+
+/** One entry of the library, by the names that the page reads. */
+export interface LibraryItem {
+  readonly id: string
+  readonly kind: 'skill' | 'instructions' | 'workflow'
+  readonly name: string
+  readonly description: string
+  readonly origin: 'team' | 'personal' | 'built_in'
+  readonly source_id: string | null
+  readonly source_name: string
+  /** Its last part is what people call it by, after a dollar sign. */
+  readonly path: string
+  readonly version: string
+  readonly enabled: boolean
+  readonly enabled_project_ids: readonly string[]
+  /** Those of the same name that give way to it. Other servers tell of them. */
+  readonly supersedes?: readonly { readonly source_name: string; readonly name: string }[]
+}
+
+export interface LibraryDocument {
+  readonly item: LibraryItem
+  readonly files: readonly string[]
+  readonly selected_path: string
+  readonly content: string
+}

@@ -1,6 +1,15 @@
 import type { JsonRecord } from '../json'
 import type { SettingRow } from '../settings'
-import type { CodingEvent, Delivery, TaskAnswer, TerminalAnswer, TerminalSnapshot } from './coding'
+import type {
+  ChangedFile,
+  CodingEvent,
+  Delivery,
+  Inspection,
+  LibraryDocument,
+  TaskAnswer,
+  TerminalAnswer,
+  TerminalSnapshot,
+} from './coding'
 
 /**
  * What the local server answers, by its routes. Its handlers and the page's requests take their types
@@ -21,6 +30,9 @@ export interface ServerAnswers {
   'POST /settings/test-providers': ProviderTests
   'GET /settings/reveal-key/{name}': { readonly value: string }
 
+  'GET /coding/workspace/inspect': Inspection
+  'GET /coding/projects/{id}/repositories/{resource}/diff': Changes
+  'GET /coding/skills/library/content': LibraryDocument
   'GET /coding/sessions': Items<TaskAnswer>
   'POST /coding/sessions': TaskAnswer
   'GET /coding/sessions/{id}': TaskAnswer
@@ -52,6 +64,11 @@ export interface ServerAnswers {
   'POST /coding/sessions/{id}/terminals/{terminal}/input': TerminalSnapshot
   'POST /coding/sessions/{id}/terminals/{terminal}/resize': TerminalSnapshot
   'POST /coding/sessions/{id}/terminals/{terminal}/stop': TerminalSnapshot
+  'GET /coding/sessions/{id}/git': Inspection
+  'POST /coding/sessions/{id}/branch': Inspection
+  'POST /coding/sessions/{id}/commit': Inspection
+  'GET /coding/sessions/{id}/diff': Changes
+  'POST /coding/sessions/{id}/review/file': Changes
   'POST /coding/sessions/{id}/draft-pull-requests': Items<Delivery>
   'POST /coding/sessions/{id}/publish': Delivery
   'POST /coding/sessions/{id}/source-action': Delivery
@@ -62,6 +79,10 @@ interface ProviderTests {
   readonly providerStatus: JsonRecord
   readonly providerStatusDetails: JsonRecord
   readonly providerStatusReasons: JsonRecord
+}
+
+interface Changes {
+  readonly files: readonly ChangedFile[]
 }
 
 interface Items<Item> {

@@ -1,23 +1,10 @@
 import { realpath } from 'node:fs/promises'
 import { isFolder, isFile } from '../../../node/files'
 import { NEW_FILES } from '../../../node/git'
-import { type ChangedFile, changesOf } from './changes'
+import type { ChangedFile, Inspection } from '../../../shared/answers/coding'
+import { changesOf } from './changes'
 import { cautiousLook, PLAIN_LOOK, type Look } from './cautious'
 import { askGit, git, GitError } from './git'
-
-/** What there is to know of a folder before somebody works in it. */
-export interface Inspection {
-  readonly path: string
-  readonly exists: boolean
-  readonly is_directory: boolean
-  readonly is_git: boolean
-  readonly repository_root: string | null
-  readonly branch: string | null
-  readonly revision: string | null
-  readonly dirty: boolean
-  /** Why git won't work in a repository that is there, in its own words. */
-  readonly refusal: string | null
-}
 
 export async function inspect(path: string): Promise<Inspection> {
   const isDirectory = path !== '' && (await isFolder(path))
