@@ -88,7 +88,7 @@ function sharesSvg(figures: Figures, ring: Pick<Drawing, 'height'>): string {
 }
 
 /** Long amounts reach beyond their axis. */
-const EDGE = 8
+const EDGE = 16
 /** A missing figure reads the same. Axes without any would look like a fault. */
 const NOTHING = { height: LINE, shapes: [], words: [wordsAt(0, 10, '—', 'start')] }
 
