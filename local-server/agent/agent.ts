@@ -38,6 +38,8 @@ export interface Task {
   readonly isCompared?: boolean
   /** The app's language, for what the agent says on its own account. */
   readonly locale: SupportedLocale
+  /** Calls that the model wrote into its answers by itself, and that were not made. */
+  readonly ownCalls?: readonly string[]
   /** Notices that the person has had in this task. */
   readonly noticed: readonly string[]
   /** The person keeps the agent from the browser in this task. */

@@ -7,6 +7,7 @@ import type { Attachment } from '../store/attachments'
 import type { Conversation } from '../store/conversations'
 import type { Message } from '../store/message-log'
 import type { Stores } from '../stores'
+import { ownCallsIn } from '../models/written-calls'
 import type { AttachedFile, HistoryEntry, Task } from './agent'
 import type { LiveTurn } from './live-turn'
 import { rulesIn } from './rules'
@@ -66,6 +67,7 @@ export async function beginTurn(
     }))
   const project = stores.projects.of(conversation)
   const said = [input, ...history.map(({ content }) => content)]
+  const happened = history.flatMap(({ events }) => recordsOf(events))
   const rules = await rulesIn(stores, project, { said, locale })
   const task: Task = {
     conversationId: conversation.id,
@@ -86,9 +88,8 @@ export async function beginTurn(
     isCompared: project.isHidden === true,
     effort: conversation.reasoningEffort,
     locale,
-    noticed: history
-      .flatMap((earlier) => asList(earlier.events))
-      .flatMap((event) => (isRecord(event) && isText(event.notice) ? [event.notice] : [])),
+    noticed: happened.flatMap(({ notice }) => (isText(notice) ? [notice] : [])),
+    ownCalls: ownCallsIn(happened.flatMap(({ unmade }) => recordsOf(unmade))),
   }
   return turns.start(conversation, message, task)
 }

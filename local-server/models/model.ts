@@ -15,6 +15,8 @@ export interface ModelRequest {
   readonly signal: AbortSignal
   /** How long the model may stay silent. */
   readonly patienceMs: number
+  /** Calls that stand in its earlier answers, and that it had from nowhere else. */
+  readonly ownCalls?: readonly string[]
 }
 
 export type ModelMessage =
@@ -65,10 +67,18 @@ export type ModelPart =
   /** More of what stands in a call. */
   | { readonly kind: 'call-text'; readonly text: string }
   | { readonly kind: 'call'; readonly call: ModelCall }
+  /** Calls that stay a text of the answer, at its end. */
+  | { readonly kind: 'unmade'; readonly calls: readonly UnmadeCall[] }
   | { readonly kind: 'cut-off'; readonly reason: CutOff }
   | { readonly kind: 'usage'; readonly usage: Usage }
   /** The whole answer, for the next request. Missing where there is none. */
   | { readonly kind: 'echo'; readonly message: JsonRecord }
+
+export interface UnmadeCall {
+  readonly text: string
+  /** It stood in something that the model had read by then. */
+  readonly wasRead: boolean
+}
 
 /** Stands in the history of a turn, once for each answer of a model. Pages pass it by. */
 export const USAGE_EVENT = 'response.usage'

@@ -41,7 +41,9 @@ export async function hear(
       else if (part.kind === 'thought') stage.think(part.text)
       else if (part.kind === 'call-start') runs.set(part.id, begin(part.name))
     })
-    const { usage } = heard
+    const { unmade, usage } = heard
+    // For the next messages. Pages pass it by.
+    if (unmade.length > 0) stage.emit({ type: 'response.unmade_calls', unmade })
     // The plan pays for models of the hosted service.
     const isIncluded = request.connection.type === 'quorl_cloud'
     if (usage)

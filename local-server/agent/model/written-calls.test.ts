@@ -88,6 +88,18 @@ test('what a model merely repeats does not act, whenever it is asked for it', as
   expect((await json('GET', '/artifacts/')).list).toEqual([])
 })
 
+test('a call that only had words after it is made once it stands alone', async () => {
+  const text = call('create_file')
+  const answers = [`${text}\n\nShall I make it?`, text].map((said) => saysInPieces(said))
+  const provider = await startTestProvider([...answers, says('Here it is.')])
+  const { json, say } = await startTestServer()
+  await json('PUT', '/settings/openai_base_url', { value: provider.url })
+  const ask = async (question: string) => textOf(await say(question, { conversation: 'task-1' }))
+  expect(await ask('A list, please')).toContain(text)
+  expect(await ask('There is no file. Please make it.')).toBe('Here it is.')
+  expect(recordsOf((await json('GET', '/artifacts/')).list)).toHaveLength(1)
+})
+
 test('a file is written and changed whose text and changes came in another form', async () => {
   const written = JSON.stringify(FILE).replaceAll(String.raw`\n`, '\n')
   const raw = { name: 'create_file', arguments: written }

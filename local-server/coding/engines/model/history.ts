@@ -1,6 +1,7 @@
-import type { JsonRecord } from '../../../../shared/json'
+import { type JsonRecord, recordsOf } from '../../../../shared/json'
 import type { Entry } from '../../../agent/model/brief'
 import { joined } from '../../../models/joined'
+import { ownCallsIn } from '../../../models/written-calls'
 import { pathIn } from '../../../workbench/git/compare'
 import { namesOf } from '../../../workbench/git/file-names'
 import type { CodingEvent } from '../../../workbench/records'
@@ -13,6 +14,9 @@ export const saidByPerson = ({ prompt, attachments }: Message): Entry<JsonRecord
   content: prompt,
   attachments,
 })
+
+export const ownCallsOf = (turn: Turn) =>
+  ownCallsIn(turn.earlier().flatMap(({ data }) => recordsOf(data.unmade)))
 
 const isSaid = ({ type, phase }: CodingEvent) => type === 'user_message' && phase === 'completed'
 
