@@ -120,6 +120,16 @@ Dear Ms Kaya[^1],
   )
 })
 
+test.each(['a.docx', 'a.pptx', 'a.xlsx'])('%s opens, whatever was copied into it', (name) => {
+  const file = contentFor(name, '# A\n\nline\u000Bbreak \uD83C.')
+  const parts = unzipSync(file.ok ? Buffer.from(file.content) : Buffer.from(''))
+  const text = Object.values(parts)
+    .map((part) => strFromU8(part))
+    .join('')
+  expect(text).toContain('line break')
+  expect(text).not.toMatch(/(?![\t\n\r])\p{Cc}/u)
+})
+
 test('slides keep the numbers of steps, and smaller headings their points', () => {
   const talk = '# Way\n1. Mix\n2. Bake\n\n# Costs\n### Flour\n- 20 €\n<!-- Breathe. -->'
   expect(written('talk.pptx', talk)).toBe(

@@ -4,8 +4,15 @@ export const OFFICE = 'http://schemas.openxmlformats.org/officeDocument/2006'
 const PACKAGE = 'http://schemas.openxmlformats.org/package/2006'
 const FORMATS = 'application/vnd.openxmlformats-officedocument'
 
+/** One sign that such a file can't hold, as word processors leave them in copied text, breaks all of it. */
+const NOT_IN_XML = /(?![\t\n\r])\p{Cc}|[\p{Cs}\uFFFE\uFFFF]/gu
+
 export const escape = (text: string) =>
-  text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('"', '&quot;')
+  text
+    .replaceAll(NOT_IN_XML, ' ')
+    .replaceAll('&', '&amp;')
+    .replaceAll('<', '&lt;')
+    .replaceAll('"', '&quot;')
 
 /** Says of every part what it is: the path, and the end of its type's name. */
 export const contentTypes = (parts: Readonly<Record<string, string>>) =>

@@ -80,11 +80,33 @@ test('a missing value breaks a line and its area, and one that stands alone is a
 })
 
 test.each([
-  ['bar', [0, 0, 0], [599, 200, 3], [180, 100, 1]],
-  ['hbar', [10, 5, 0], [10, 110, 3], [300, 40, 1]],
+  {
+    kind: 'bar',
+    places: [
+      [0, 0, 0],
+      [599, 200, 3],
+      [180, 100, 1],
+    ],
+  },
+  {
+    kind: 'hbar',
+    places: [
+      [10, 5, 0],
+      [10, 110, 3],
+      [300, 40, 1],
+    ],
+  },
   // Clockwise from the top, a quarter each, and none in its hole.
-  ['donut', [110, 10, 0], [90, 10, 3], [110, 190, 1], [100, 100, null]],
-] as const)('what is pointed at in a chart of the kind %s', (kind, ...places) => {
+  {
+    kind: 'donut',
+    places: [
+      [110, 10, 0],
+      [90, 10, 3],
+      [110, 190, 1],
+      [100, 100, null],
+    ],
+  },
+] as const)('what is pointed at in a chart of the kind $kind', ({ kind, places }) => {
   const { labelAt } = drawn(kind, 600, [5, 5, 5, 5])
-  expect(places.map(([x, y]) => labelAt(x, y))).toEqual(places.map(([, , label]) => label))
+  for (const [x, y, label] of places) expect(labelAt(x, y)).toBe(label)
 })
