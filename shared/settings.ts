@@ -88,10 +88,8 @@ export const settingKeys = (
 ): readonly SettingKey[] =>
   (Object.keys(SETTINGS) as readonly SettingKey[]).filter((key) => fits(SETTINGS[key]))
 
-export function isUsuallyOn(flag: SettingKey): boolean {
-  const { usual }: Setting = SETTINGS[flag]
-  return usual === 'true'
-}
+export const isUsuallyOn = (flag: SettingKey): boolean =>
+  settingKeys(({ usual }) => usual === 'true').includes(flag)
 
 /** As settings are sent and stored. */
 export const settingText = (value: unknown): string =>

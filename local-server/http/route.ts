@@ -4,12 +4,10 @@ import type { Reply } from '../../node/http/replies'
 import { route as anyRoute } from '../../node/http/router'
 import type { Route } from '../../node/http/router'
 
-type Answer<Pattern extends string> = Reply<AnswerOf<Pattern>>
-
 /** Answers a call as the table of answers says. */
 export type Handler<Pattern extends string> = (
   call: Call,
-) => Answer<Pattern> | Promise<Answer<Pattern>>
+) => Reply<AnswerOf<Pattern>> | Promise<Reply<AnswerOf<Pattern>>>
 
 export const route: <Pattern extends `${string} /${string}`>(
   pattern: Pattern,

@@ -1,7 +1,18 @@
 import type { JsonRecord } from '../json'
 
-/** One coding task, as the local server keeps and tells it. */
-export interface TaskRecord {
+/** Where an agent works, and what that came from. */
+interface Workplace {
+  readonly source_path: string
+  readonly source_dirty: boolean
+  readonly repository_root: string | null
+  readonly base_revision: string | null
+  readonly workspace_kind: WorkspaceKind
+  /** Empty until the workspace was made. */
+  readonly workspace_path: string
+}
+
+/** One coding task, as the local server keeps and tells it. Its place is that of its first folder. */
+export interface TaskRecord extends Workplace {
   readonly schema_version: 1
   readonly id: string
   readonly title: string
@@ -25,14 +36,7 @@ export interface TaskRecord {
   readonly scope_all_project_resources: boolean
   /** As the page gave them. */
   readonly source_contexts: readonly JsonRecord[]
-  readonly source_path: string
-  readonly source_dirty: boolean
-  readonly repository_root: string | null
-  readonly base_revision: string | null
   readonly workspace_mode: WorkspaceMode
-  readonly workspace_kind: WorkspaceKind
-  /** Empty until the workspace was made. */
-  readonly workspace_path: string
   readonly workspace_warning: string | null
   readonly workspaces: readonly FolderRecord[]
   readonly pending_approval: Approval | null
@@ -92,17 +96,11 @@ export type TaskStatus =
 export type RunStatus = TaskStatus | 'queued' | 'preparing' | 'recovering'
 
 /** One folder that a task works in. */
-export interface FolderRecord {
+export interface FolderRecord extends Workplace {
   readonly folder_id: string
   readonly folder_name: string
-  readonly source_path: string
-  readonly workspace_path: string
-  readonly workspace_kind: WorkspaceKind
-  readonly repository_root: string | null
-  readonly base_revision: string | null
   readonly base_branch: string | null
   readonly task_branch: string | null
-  readonly source_dirty: boolean
 }
 
 export interface Instruction {
@@ -237,9 +235,6 @@ export interface Inspection {
   readonly refusal: string | null
 }
 
-/** Why applying and committing leave a change where it is. */
-export type LeftOut = 'submodule' | 'repository' | 'beside'
-
 /** One changed file of a task, by the names that the page reads. */
 export interface ChangedFile {
   readonly folder_id: string
@@ -254,8 +249,8 @@ export interface ChangedFile {
   readonly unstaged: boolean
   /** Without a committed version, discarding its changes deletes the file. */
   readonly is_committed: boolean
-  /** Null for what goes wherever the task's work goes. */
-  readonly left_out: LeftOut | null
+  /** Why applying and committing leave it where it is. */
+  readonly left_out: 'submodule' | 'repository' | 'beside' | null
 }
 
 /** One entry of the library, by the names that the page reads. */

@@ -18,8 +18,6 @@ type NamesIn<Path extends string> = Path extends `${string}{${infer Name}}${infe
   ? Name | NamesIn<Rest>
   : never
 
-type Query = Parameters<typeof withQuery>[1]
-
 /**
  * Makes what asks a route of the local server, and reads the answer. Where the table of answers lists
  * the route, a reader that needs anything else does not compile.
@@ -35,7 +33,7 @@ export const asking =
     read: Read<Value, Told<AnswerOf<`${Method} ${Base}${Path}`>>>,
     route: `${Method} ${Path}`,
     names: Readonly<Record<NamesIn<Path>, string>>,
-    given?: Method extends 'GET' ? Query : object,
+    given?: Method extends 'GET' ? Parameters<typeof withQuery>[1] : object,
   ): Promise<Value> => {
     const [method, pattern = ''] = route.split(' ')
     const path = Object.entries<string>(names).reduce(

@@ -1,4 +1,4 @@
-import { asRecord, isRecord, recordsOf, textOf, textsOf } from '../../../shared/json'
+import { asRecord, recordsOf, textOf, textsOf } from '../../../shared/json'
 import { saidOf } from '../lib/records'
 
 /**
@@ -19,7 +19,7 @@ export type ReadRecord<Shape extends Fields> = {
   readonly [Name in Exclude<keyof Shape, MayLack<Shape>>]: ReturnType<Shape[Name]>
 } & { readonly [Name in MayLack<Shape>]?: ReturnType<Shape[Name]> }
 
-export const asItIs = (value: unknown): unknown => value
+export const raw = (value: unknown): unknown => value
 export const text: Read<string, string | null> = textOf
 /** For people, in their language where that is known. */
 export const said: Read<string, string | null> = saidOf
@@ -58,10 +58,14 @@ export function recordOf<const Shape extends Fields>(
   }
 }
 
-/** Lists come as the `items` of an object. */
-export const itemsOf =
-  <Value, Told>(
+/** Some answers are an object for one thing's sake. */
+export const only =
+  <const Name extends string, Value, Told>(
+    name: Name,
     read: Read<Value, Told>,
-  ): Read<readonly Value[], { readonly items: readonly Told[] }> =>
+  ): Read<Value, Readonly<Record<Name, Told>>> =>
   (value) =>
-    listOf(read)(isRecord(value) ? value['items'] : undefined)
+    read(asRecord(value)[name])
+
+export const itemsOf = <Value, Told>(read: Read<Value, Told>) => only('items', listOf(read))
+export const textItems = only('items', texts)

@@ -29,7 +29,7 @@ import {
 import { asking } from './ask'
 import { apiJson, apiRecord, refusalStatus, route, sending, whenRefused, withQuery } from './core'
 import { MOCK_DATA } from './mock-data'
-import { flag, maybe, number, recordOf, text, texts, type Read } from './readers'
+import { flag, maybe, number, recordOf, only, text, texts } from './readers'
 
 /** What was loaded last. Saves write what differs from it. */
 let settingsSnapshot: JsonRecord = {}
@@ -51,12 +51,11 @@ const readValidation = recordOf({
 /** Whether there is a model to work with. */
 export const validateSettings = () => askRecord(readValidation, 'POST /settings/validate', {}, {})
 
-async function validated(): Promise<Partial<SettingsRecord>> {
-  const answer = await validateSettings().catch(() => null)
-  if (!answer) return {}
-  const { configReady, configError, provider: providerLabel } = answer
-  return { configReady, configError, providerLabel }
-}
+const validated = (): Promise<Partial<SettingsRecord>> =>
+  validateSettings().then(
+    ({ provider, ...answer }) => ({ ...answer, providerLabel: provider }),
+    () => ({}),
+  )
 
 async function loadSettings({ validate = true } = {}): Promise<SettingsRecord> {
   const [settings, validation, catalog] = await Promise.all([
@@ -151,15 +150,14 @@ async function clearSettings(patch: SettingsPatch): Promise<readonly string[]> {
   return cleared
 }
 
-const readSaved = recordOf({ updated: maybe(texts) })
-
 async function writeSettings(values: ServerValues): Promise<readonly string[]> {
   const keys = Object.keys(values)
   if (keys.length === 0) return keys
-  const saved = await ask(readSaved, 'PUT /settings/', {}, { values }).catch((error) => {
+  const read = only('updated', maybe(texts))
+  const updated = await ask(read, 'PUT /settings/', {}, { values }).catch((error) => {
     throw new SettingsSaveError(error, keys)
   })
-  return saved.updated ?? keys
+  return updated ?? keys
 }
 
 /** A desktop keeps the hosted key itself, so it never reaches the server's settings. */
@@ -226,8 +224,7 @@ export async function fetchRecommendedModels({
   return answer
 }
 
-const readKey: Read<string, { readonly value: string }> = (answer) =>
-  text(asRecord(answer)['value'])
+const readKey = only('value', text)
 
 /** A stored key in clear text, for its owner to see. Only the desktop's window is given one. */
 export const revealSettingKey = async (name: string): Promise<string> =>

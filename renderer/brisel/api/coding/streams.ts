@@ -1,4 +1,4 @@
-import { followEventStream } from '../event-stream'
+import { followEventStream, type StreamHandlers } from '../event-stream'
 import { route } from '../core'
 import {
   isCodingEvent,
@@ -9,12 +9,7 @@ import {
   type TerminalSnapshot,
 } from './records/events'
 
-interface Connection {
-  /** The stream has begun, for the first time or again. */
-  readonly onOpen?: () => void
-  /** The connection is gone. Tells whether it will be made again by itself. */
-  readonly onLost: (goesOn: boolean) => void
-}
+type Connection = Pick<StreamHandlers, 'onOpen'> & Required<Pick<StreamHandlers, 'onLost'>>
 
 interface EventStream extends Connection {
   /** The number of the last event that the caller has, asked for anew with each connection. */

@@ -12,15 +12,13 @@ export interface NotifyChoices {
   readonly failed: boolean
   readonly succeeded: boolean
 }
-const DEFAULTS: NotifyChoices = { failed: true, succeeded: false }
 
 /** What the person chose while the server has not kept it yet. */
 const pending = createStore<Partial<NotifyChoices>>({})
 
 const chosenIn = ({ scheduleNotifyFailed, scheduleNotifySucceeded }: SettingsRecord) => ({
-  failed: typeof scheduleNotifyFailed === 'boolean' ? scheduleNotifyFailed : DEFAULTS.failed,
-  succeeded:
-    typeof scheduleNotifySucceeded === 'boolean' ? scheduleNotifySucceeded : DEFAULTS.succeeded,
+  failed: scheduleNotifyFailed !== false,
+  succeeded: scheduleNotifySucceeded === true,
 })
 
 /** Older servers keep neither. */
@@ -64,7 +62,7 @@ async function adoptLegacyChoices(): Promise<void> {
   const legacy = readStoredJson(LEGACY_KEY)
   if (!isRecord(legacy)) return
   const now = chosenIn(settings.get())
-  const isUntouched = now.failed === DEFAULTS.failed && now.succeeded === DEFAULTS.succeeded
+  const isUntouched = now.failed && !now.succeeded
   const change = {
     ...(legacy['failed'] === false ? { failed: false } : {}),
     ...(legacy['succeeded'] === true ? { succeeded: true } : {}),

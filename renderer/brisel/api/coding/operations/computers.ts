@@ -5,10 +5,9 @@ import {
   readWorkspaceModes,
   readWorkspaceUsage,
 } from '../records/computers'
-import { asItIs, flag, itemsOf, listOf, number, recordOf, said, text, texts } from '../../readers'
+import { flag, itemsOf, listOf, number, raw, recordOf, said, text, textItems } from '../../readers'
 import { ask } from '../request'
 
-const readModels = recordOf({ items: texts })
 const readCleanup = recordOf({ failed: number, running: flag })
 const readToken = recordOf({ registration_token: text, expires_in_seconds: number })
 const readIdentity = recordOf({ name: text, email: text })
@@ -18,8 +17,7 @@ export type GitIdentity = ReturnType<typeof readIdentity>
 export const computerOperations = {
   engines: () => ask(listOf(readEngine), 'GET /engines', {}),
   /** The ids of an engine's models. */
-  models: async (engineId: string) =>
-    (await ask(readModels, 'GET /models', {}, { engineId })).items,
+  models: (engineId: string) => ask(textItems, 'GET /models', {}, { engineId }),
   inspect: (path: string) => ask(readInspection, 'GET /workspace/inspect', {}, { path }),
   /** @param resourceIds none for the whole project */
   workspaceModes: (
@@ -40,10 +38,10 @@ export const computerOperations = {
   computers: () => ask(itemsOf(readComputer), 'GET /computers', {}),
   renameComputer: (id: string, name: string) =>
     ask(readComputer, 'PATCH /computers/{id}', { id }, { name }),
-  revokeComputer: (id: string) => ask(asItIs, 'DELETE /computers/{id}', { id }),
+  revokeComputer: (id: string) => ask(raw, 'DELETE /computers/{id}', { id }),
   computerRegistrationToken: () => ask(readToken, 'POST /runtime/registration-token', {}),
   terminalShells: () =>
     ask(itemsOf(recordOf({ id: text, label: said })), 'GET /terminal-shells', {}),
   gitIdentity: () => ask(readIdentity, 'GET /git/identity', {}),
-  setGitIdentity: (identity: GitIdentity) => ask(asItIs, 'PUT /git/identity', {}, identity),
+  setGitIdentity: (identity: GitIdentity) => ask(raw, 'PUT /git/identity', {}, identity),
 }

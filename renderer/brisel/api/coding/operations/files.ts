@@ -8,10 +8,9 @@ export type WorkspaceResource = ReturnType<typeof readResource>
 const readEntry = recordOf({ name: text, path: text, kind: text, resource_id: text })
 export type WorkspaceEntry = ReturnType<typeof readEntry>
 
+const PLACE = { resource_id: text, resource_name: text, path: text } as const
 const readFileWindow = recordOf({
-  resource_id: text,
-  resource_name: text,
-  path: text,
+  ...PLACE,
   name: text,
   content: text,
   line_start: number,
@@ -23,13 +22,7 @@ const readFileWindow = recordOf({
 /** Some lines of a file, counted from 1. */
 export type WorkspaceFileWindow = ReturnType<typeof readFileWindow>
 
-const readHit = recordOf({
-  resource_id: text,
-  resource_name: text,
-  path: text,
-  line: maybe(number),
-  preview: maybe(text),
-})
+const readHit = recordOf({ ...PLACE, line: maybe(number), preview: maybe(text) })
 export type WorkspaceSearchHit = ReturnType<typeof readHit>
 
 /** The working copy of a task, as people look into it. Paths begin at the folder that they lie in. */

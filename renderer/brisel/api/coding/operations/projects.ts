@@ -1,6 +1,6 @@
 import { asRecord } from '../../../../../shared/json'
 import { readComputer, readInspection } from '../records/computers'
-import { asItIs, flag, itemsOf, listOf, maybe, number, recordOf, text, texts } from '../../readers'
+import { flag, itemsOf, listOf, maybe, number, raw, recordOf, text, textItems } from '../../readers'
 import {
   readAvailability,
   readGitHubRepository,
@@ -8,10 +8,9 @@ import {
   readProject,
   readRepositoryStatus,
   readResource,
-  readWorkItem,
 } from '../records/projects'
-import { readDiffFile } from '../records/review'
-import { readSourceContext } from '../records/session'
+import { readChangedFiles } from '../records/review'
+import { readSourceContext, readWorkItem } from '../records/session'
 import { ask } from '../request'
 
 const readRepositoryPage = recordOf({
@@ -24,8 +23,6 @@ const readFolder = recordOf({
   base_branch_available: flag,
 })
 const readAvailable = recordOf({ resource: readResource, availability: readAvailability })
-const readBranches = recordOf({ items: texts })
-const readFiles = recordOf({ files: listOf(readDiffFile) })
 const readWorkItems = recordOf({ incomplete: flag, items: listOf(readWorkItem) })
 
 interface LinkRequest {
@@ -49,7 +46,7 @@ export const projectOperations = {
   createProject: (project: object) => ask(readProject, 'POST /projects', {}, project),
   updateProject: (id: string, changes: object) =>
     ask(readProject, 'PATCH /projects/{id}', { id }, changes),
-  deleteProject: (id: string) => ask(asItIs, 'DELETE /projects/{id}', { id }),
+  deleteProject: (id: string) => ask(raw, 'DELETE /projects/{id}', { id }),
   projectFolders: (id: string) => ask(itemsOf(readFolder), 'GET /projects/{id}/folders', { id }),
   projectResources: (id: string) =>
     ask(itemsOf(readAvailable), 'GET /projects/{id}/resources', { id }),
@@ -59,15 +56,12 @@ export const projectOperations = {
   },
   repositoryStatus: (id: string) =>
     ask(itemsOf(readRepositoryStatus), 'GET /projects/{id}/repository-status', { id }),
-  repositoryBranches: async (id: string, resource: string) => {
-    const names = { id, resource }
-    return (await ask(readBranches, 'GET /projects/{id}/repositories/{resource}/branches', names))
-      .items
+  repositoryBranches: (id: string, resource: string) => {
+    const route = 'GET /projects/{id}/repositories/{resource}/branches'
+    return ask(textItems, route, { id, resource })
   },
-  repositoryDiff: async (id: string, resource: string) => {
-    const names = { id, resource }
-    return (await ask(readFiles, 'GET /projects/{id}/repositories/{resource}/diff', names)).files
-  },
+  repositoryDiff: (id: string, resource: string) =>
+    ask(readChangedFiles, 'GET /projects/{id}/repositories/{resource}/diff', { id, resource }),
   /** Answers with the resource as the server understands it. */
   resolveLocalResource: (resource: object) =>
     ask(readResource, 'POST /project-resources/inspect', {}, resource),
@@ -87,7 +81,7 @@ export const projectOperations = {
   playbook: (id: string) => ask(readPlaybook, 'GET /projects/{id}/playbook', { id }),
   configurePlaybook: (id: string, repository: string, branch: string) =>
     ask(readPlaybook, 'POST /projects/{id}/playbook', { id }, { repository, branch }),
-  removePlaybook: (id: string) => ask(asItIs, 'DELETE /projects/{id}/playbook', { id }),
+  removePlaybook: (id: string) => ask(raw, 'DELETE /projects/{id}/playbook', { id }),
   refreshPlaybook: (id: string) =>
     ask(readPlaybook, 'POST /projects/{id}/playbook/refresh', { id }),
   applyPlaybook: (id: string) => ask(readPlaybook, 'POST /projects/{id}/playbook/apply', { id }),

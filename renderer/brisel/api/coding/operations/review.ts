@@ -1,7 +1,7 @@
-import { asItIs, flag, itemsOf, listOf, maybe, number, recordOf, text } from '../../readers'
+import { flag, itemsOf, listOf, maybe, number, raw, recordOf, text } from '../../readers'
 import {
+  readChangedFiles,
   readDeliveryPlan,
-  readDiffFile,
   readGitState,
   readProjectAction,
   readPullRequest,
@@ -9,19 +9,10 @@ import {
 import { readDeliveryRecord, readSession, type DeliveryPolicy } from '../records/session'
 import { ask } from '../request'
 
-const readFiles = recordOf({ files: listOf(readDiffFile) })
 const readCheck = recordOf({ label: text, return_code: maybe(number) })
-const readActions = recordOf({
-  items: listOf(readProjectAction),
-  preview_url: maybe(text),
-  preview_pending: flag,
-})
-const readStarted = recordOf({
-  terminal_id: text,
-  label: text,
-  preview_url: maybe(text),
-  preview_pending: flag,
-})
+const PREVIEW = { preview_url: maybe(text), preview_pending: flag } as const
+const readActions = recordOf({ items: listOf(readProjectAction), ...PREVIEW })
+const readStarted = recordOf({ terminal_id: text, label: text, ...PREVIEW })
 /** What a project command that was started comes to: a terminal, and perhaps a page to look at. */
 export type StartedProjectAction = ReturnType<typeof readStarted>
 
@@ -68,15 +59,15 @@ interface Publication extends Confirmed {
 /** What a task changed, and its way to others. */
 export const reviewOperations = {
   git: (id: string) => ask(readGitState, 'GET /sessions/{id}/git', { id }),
-  diff: async (id: string) => (await ask(readFiles, 'GET /sessions/{id}/diff', { id })).files,
-  reviewFile: async (id: string, review: FileReview) =>
-    (await ask(readFiles, 'POST /sessions/{id}/review/file', { id }, review)).files,
+  diff: (id: string) => ask(readChangedFiles, 'GET /sessions/{id}/diff', { id }),
+  reviewFile: (id: string, review: FileReview) =>
+    ask(readChangedFiles, 'POST /sessions/{id}/review/file', { id }, review),
   branch: (id: string, name: string) =>
     ask(readGitState, 'POST /sessions/{id}/branch', { id }, { name }),
   /** Refused with the code `git_identity_missing` where git does not know who commits. */
   commit: (id: string, message: string) =>
     ask(readGitState, 'POST /sessions/{id}/commit', { id }, { message }),
-  apply: (id: string) => ask(asItIs, 'POST /sessions/{id}/apply', { id }, {}),
+  apply: (id: string) => ask(raw, 'POST /sessions/{id}/apply', { id }, {}),
   /** Runs the project's checks. */
   validate: (id: string) => ask(itemsOf(readCheck), 'POST /sessions/{id}/validate', { id }, {}),
   projectActions: (id: string) => ask(readActions, 'GET /sessions/{id}/project-actions', { id }),

@@ -1,13 +1,12 @@
 import { asList } from '../../../../../shared/json'
-import { readRecoveryOption } from '../records/computers'
+import { readRecoveryOptions } from '../records/computers'
 import { isCodingEvent, type CodingEvent } from '../records/events'
-import { asItIs, flag, itemsOf, listOf, maybe, number, recordOf, text, texts } from '../../readers'
+import { flag, itemsOf, listOf, maybe, number, raw, recordOf, text, texts } from '../../readers'
 import { readPromptReference, readSession, type PromptReference } from '../records/session'
 import { ask } from '../request'
 
 const NO_REFERENCES: readonly PromptReference[] = []
 
-const readOptions = recordOf({ options: listOf(readRecoveryOption) })
 /** Where a task's agent is shut in on Windows. */
 const readPlatform = recordOf({
   platform: text,
@@ -47,7 +46,7 @@ export const sessionOperations = {
   create: (task: object) => ask(readSession, 'POST /sessions', {}, task),
   updateSession: (id: string, changes: object) =>
     ask(readSession, 'PATCH /sessions/{id}', { id }, changes),
-  deleteSession: (id: string) => ask(asItIs, 'DELETE /sessions/{id}', { id }),
+  deleteSession: (id: string) => ask(raw, 'DELETE /sessions/{id}', { id }),
   renameSession: (id: string, title: string) =>
     ask(readSession, 'POST /sessions/{id}/rename', { id }, { title }),
   setPinned: (id: string, pinned: boolean) =>
@@ -98,8 +97,8 @@ export const sessionOperations = {
   ) => ask(readSession, 'POST /sessions/{id}/questions/{question}', { id, question }, { answers }),
   approve: (id: string, approval: string, decision: 'deny' | 'approve_once' | 'approve_session') =>
     ask(readSession, 'POST /sessions/{id}/approvals/{approval}', { id, approval }, { decision }),
-  recoveryOptions: async (id: string) =>
-    (await ask(readOptions, 'GET /sessions/{id}/recovery-options', { id })).options,
+  recoveryOptions: (id: string) =>
+    ask(readRecoveryOptions, 'GET /sessions/{id}/recovery-options', { id }),
   recover: (id: string, computerId: string | null = null, allowRecreate = false) => {
     const place = { computer_id: computerId, allow_recreate: allowRecreate }
     return ask(readSession, 'POST /sessions/{id}/recover', { id }, place)

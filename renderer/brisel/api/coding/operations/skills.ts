@@ -1,4 +1,4 @@
-import { asItIs } from '../../readers'
+import { raw } from '../../readers'
 import {
   readPersonalSkill,
   readSkillDocument,
@@ -22,7 +22,7 @@ export const skillOperations = {
   refreshSkillSource: (id: string) =>
     ask(readSkillSource, 'POST /skills/sources/{id}/refresh', { id }),
   applySkillSource: (id: string) => ask(readSkillSource, 'POST /skills/sources/{id}/apply', { id }),
-  removeSkillSource: (id: string) => ask(asItIs, 'DELETE /skills/sources/{id}', { id }),
+  removeSkillSource: (id: string) => ask(raw, 'DELETE /skills/sources/{id}', { id }),
   setProjectSkillSource: (id: string, source: string, paths: readonly string[]) => {
     const request = { enabled_paths: paths }
     return ask(readSkillLibrary, 'PUT /projects/{id}/skills/{source}', { id, source }, request)
@@ -30,11 +30,11 @@ export const skillOperations = {
   setSkillSourceProjects: (id: string, assignments: readonly SkillAssignment[]) =>
     ask(readSkillLibrary, 'PUT /skills/sources/{id}/projects', { id }, { assignments }),
   personalSkill: (id: string) => ask(readPersonalSkill, 'GET /skills/personal/{id}', { id }),
-  createPersonalSkill: (skill: object) => ask(asItIs, 'POST /skills/personal', {}, skill),
+  createPersonalSkill: (skill: object) => ask(raw, 'POST /skills/personal', {}, skill),
   /** @param content of a file with a name, a description and instructions */
   importPersonalSkill: (content: string) =>
-    ask(asItIs, 'POST /skills/personal/import', {}, { content }),
+    ask(raw, 'POST /skills/personal/import', {}, { content }),
   updatePersonalSkill: (id: string, skill: object) =>
-    ask(asItIs, 'PUT /skills/personal/{id}', { id }, skill),
-  removePersonalSkill: (id: string) => ask(asItIs, 'DELETE /skills/personal/{id}', { id }),
+    ask(raw, 'PUT /skills/personal/{id}', { id }, skill),
+  removePersonalSkill: (id: string) => ask(raw, 'DELETE /skills/personal/{id}', { id }),
 }

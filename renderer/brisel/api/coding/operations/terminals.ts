@@ -1,6 +1,6 @@
 import { unexpectedAnswer } from '../../core'
 import { isTerminalSnapshot, type TerminalSnapshot } from '../records/events'
-import { asItIs, itemsOf, type Read } from '../../readers'
+import { itemsOf, raw, type Read } from '../../readers'
 import { readTerminal } from '../records/review'
 import { ask, askAtOnce } from '../request'
 
@@ -17,7 +17,7 @@ export const terminalOperations = {
   renameTerminal: (id: string, terminal: string, label: string) =>
     ask(readTerminal, 'PATCH /sessions/{id}/terminals/{terminal}', { id, terminal }, { label }),
   deleteTerminal: (id: string, terminal: string) =>
-    ask(asItIs, 'DELETE /sessions/{id}/terminals/{terminal}', { id, terminal }),
+    ask(raw, 'DELETE /sessions/{id}/terminals/{terminal}', { id, terminal }),
   /** @param after the number of the last piece of output that the caller has */
   terminal: (id: string, terminal: string, after = 0) =>
     ask(readSnapshot, 'GET /sessions/{id}/terminals/{terminal}', { id, terminal }, { after }),

@@ -1,4 +1,4 @@
-import { flag, listOf, maybe, number, recordOf, said, text, texts } from '../../readers'
+import { flag, listOf, maybe, number, only, recordOf, said, text, texts } from '../../readers'
 
 export const readComputer = recordOf({
   id: text,
@@ -83,6 +83,8 @@ export const readRecoveryOption = recordOf({
   detail: said,
 })
 export type RecoveryOption = ReturnType<typeof readRecoveryOption>
+
+export const readRecoveryOptions = only('options', listOf(readRecoveryOption))
 
 export const readWorkspaceUsage = recordOf({
   items: listOf(recordOf({ session_id: text, bytes: number, recovery_bytes: number })),

@@ -26,14 +26,13 @@ const TYPES = {
   command_result: true,
 } satisfies Record<CodingEventType, true>
 
-const PHASES: ReadonlySet<unknown> = new Set<Told['phase']>([
-  null,
-  'started',
-  'progress',
-  'completed',
-  'failed',
-  'pending',
-])
+const PHASES = {
+  started: true,
+  progress: true,
+  completed: true,
+  failed: true,
+  pending: true,
+} satisfies Record<NonNullable<Told['phase']>, true>
 
 type MayLack = 'phase' | 'item_id' | 'turn_id'
 /** One thing that happened in a task. Other servers leave out what is null. */
@@ -47,12 +46,12 @@ const isCount = (value: unknown, least = 0): value is number =>
 /** Those of newer servers, which this page would misread, are no events to it. */
 export function isCodingEvent(value: unknown): value is CodingEvent {
   if (!isRecord(value)) return false
-  const { timestamp, title, text, item_id: item, turn_id: turn } = value
+  const { timestamp, title, text, phase, item_id: item, turn_id: turn } = value
   return (
     value['schema_version'] === 1 &&
     isCount(value['seq']) &&
     Object.hasOwn(TYPES, textOf(value['type'])) &&
-    PHASES.has(value['phase'] ?? null) &&
+    (isMissing(phase) || Object.hasOwn(PHASES, textOf(phase))) &&
     [timestamp, title, text].every(isString) &&
     [item, turn].every(isTextOrMissing) &&
     isRecord(value['data'])

@@ -76,20 +76,6 @@ export const readRepositoryStatus = recordOf({
 })
 export type RepositoryStatus = ReturnType<typeof readRepositoryStatus>
 
-export const readWorkItem = recordOf({
-  provider: text,
-  kind: text,
-  url: text,
-  title: text,
-  external_id: text,
-  state: text,
-  assignee: maybe(text),
-  updated_at: text,
-  connection_name: text,
-})
-/** Work that a task can be about. */
-export type WorkItem = ReturnType<typeof readWorkItem>
-
 export const readGitHubRepository = recordOf({
   full_name: text,
   clone_url: text,

@@ -1,4 +1,4 @@
-import { flag, listOf, maybe, number, recordOf, said, text } from '../../readers'
+import { flag, listOf, maybe, number, only, recordOf, said, text } from '../../readers'
 
 export const readDiffFile = recordOf({
   path: text,
@@ -17,6 +17,7 @@ export const readDiffFile = recordOf({
 })
 /** One changed file of a task. */
 export type CodeDiffFile = ReturnType<typeof readDiffFile>
+export const readChangedFiles = only('files', listOf(readDiffFile))
 
 export const readPullRequest = recordOf({
   state: text,

@@ -41,15 +41,23 @@ export const readPromptReference = recordOf({
 /** A file, or lines of one, that a prompt speaks of. Its path tells one from another. */
 export type PromptReference = ReturnType<typeof readPromptReference>
 
-export const readSourceContext = recordOf({
+const WORK = {
   provider: text,
   kind: text,
   url: text,
   title: text,
   external_id: text,
   connection_name: text,
-  body: text,
   state: text,
+} as const
+
+export const readWorkItem = recordOf({ ...WORK, assignee: maybe(text), updated_at: text })
+/** Work that a task can be about. */
+export type WorkItem = ReturnType<typeof readWorkItem>
+
+export const readSourceContext = recordOf({
+  ...WORK,
+  body: text,
   author: text,
   comments: listOf(recordOf({ id: text, author: text, body: text, url: text, created_at: text })),
   attachments: listOf((attachment) => attachment),

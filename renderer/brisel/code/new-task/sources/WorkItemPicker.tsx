@@ -15,7 +15,7 @@ import {
   SegmentedControl,
   Select,
 } from '../../../../ui'
-import type { WorkItem } from '../../../api/coding/records/projects'
+import type { WorkItem } from '../../../api/coding/records/session'
 import {
   parseIssueLink,
   providerLabel,
