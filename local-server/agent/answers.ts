@@ -74,14 +74,10 @@ export function openAnswers(conversations: Conversations): Answers {
 export function messagesOf(answerId: string, events: readonly TurnEvent[]): readonly Message[] {
   const startedAt = timeOf(events[0])
   const endedAt = timeOf(events.at(-1))
-  const written = events
-    .filter(({ type }) => type === 'response.output_text.delta')
-    .map(({ delta }) => String(delta))
-    .join('')
   const answer: Message = {
     id: answerId,
     role: 'assistant',
-    content: answerOf(events, written),
+    content: answerOf(events),
     created_at: new Date(endedAt).toISOString(),
     startedAt,
     endedAt,

@@ -33,3 +33,14 @@ test.each([
   await journal.remove()
   expect(await brokenTurns(folder)).toEqual([])
 })
+
+test('an answer stays where the server was killed while a tool ran after it', async () => {
+  const folder = join(testFolder(), 'running')
+  const events: readonly TurnEvent[] = [
+    { type: 'response.output_text.delta', delta: 'Rye keeps longest.' },
+    { type: 'response.in_progress', thought_role: 'thought.tool_call.start', content: 'Remember' },
+  ]
+  openJournal(folder, { conversationId: 'task', messageId: 'answer' }, events)
+  const written = async () => (await brokenTurns(folder))[0]?.messages.at(-1)?.content
+  await expect.poll(written).toBe('Rye keeps longest.')
+})

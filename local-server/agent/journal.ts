@@ -8,6 +8,8 @@ import type { TurnEvent } from './agent'
 import { turnLost } from './agent'
 import { messagesOf } from './answers'
 import type { EndedTurn } from './answers'
+import { restoredFrom } from './model/answer-before'
+import { textsIn } from './stage'
 import { compactEvents } from './stored-events'
 
 const WRITE_INTERVAL_MS = 250
@@ -89,7 +91,8 @@ async function brokenTurn(path: string): Promise<readonly EndedTurn[]> {
   const events = lines.filter(isEvent)
   const { error, code } = turnLost
   const end = { type: 'response.failed', error, code, at_ms: events.at(-1)?.at_ms ?? Date.now() }
-  const messages = messagesOf(answerId, [...events, end])
+  // Nobody could put its answer back.
+  const messages = messagesOf(answerId, [...events, ...restoredFrom(textsIn(events)), end])
   // The server may have died between two of them, and a power cut can bring back what was removed.
   return [{ conversationId, messages, isTried: true, forget }]
 }

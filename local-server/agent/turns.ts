@@ -124,7 +124,7 @@ export async function createTurns(options: {
       const stage = { ...stageFor(turn, home, task), ask }
       const ended = work(turn, task, stage).then((outcome) => ({
         outcome,
-        written: answerOf(turn.events, stage.written()),
+        written: answerOf(turn.events),
       }))
       return { turn, ended }
     },

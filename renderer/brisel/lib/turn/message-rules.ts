@@ -2,9 +2,13 @@
 import { currentUiLocale, sharedTranslator } from '../../../lib/i18n'
 import { isFailure } from './history'
 import { parseTime } from './parse-time'
-import type { DisplayMessage, TaskUsageNotice } from './types'
+import type { DisplayMessage, TaskUsageNotice, TurnStep } from './types'
 
 type Messages = readonly DisplayMessage[]
+
+/** What was put back into the answer after a tool stands there, and not among the steps as well. */
+export const stepsBeside = (steps: readonly TurnStep[], answer: string): readonly TurnStep[] =>
+  steps.filter(({ badge, label }) => badge !== 'Note' || !answer.includes(label))
 
 /** An answer that never began: what went wrong stands in its place. */
 export function isSupersededAnswer(list: Messages, index: number): boolean {

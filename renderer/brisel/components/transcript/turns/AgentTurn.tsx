@@ -1,4 +1,4 @@
-import { memo, type ReactNode } from 'react'
+import { memo, useMemo, type ReactNode } from 'react'
 import { useTexts } from '../../../../lib/i18n'
 import { Callout } from '../../../../ui'
 import { ReportContentButton } from '../../common/ReportContentButton'
@@ -6,7 +6,7 @@ import { FirstTakeFold } from '../../chat/steps/FirstTakeFold'
 import { useStepViewer } from '../../scratchpad/use-step-viewer'
 import type { DisplayMessage, TurnStep } from '../../../lib/turn/types'
 import { requestDeleteTurn } from '../../../state/settle/delete-turn'
-import { formatTurnTime, messageTime } from '../../../lib/turn/message-rules'
+import { formatTurnTime, messageTime, stepsBeside } from '../../../lib/turn/message-rules'
 import { useTranscript } from '../../chat/transcript-context'
 import { AnswerBody } from './AnswerBody'
 import { AnswerTurn } from './AnswerTurn'
@@ -65,6 +65,11 @@ export const AgentTurn = memo(function AgentTurn(props: AgentTurnProps) {
   const { id, content = '', steps = NO_STEPS, startedAt, endedAt, incompleteReason } = message
   const live = liveStateOf(message)
   const { openStep, viewer } = useStepViewer(steps)
+  const isLive = live !== undefined
+  const shown = useMemo(
+    () => (isLive ? steps : stepsBeside(steps, content)),
+    [isLive, steps, content],
+  )
   const time = live ? '' : formatTurnTime(messageTime(message))
   return (
     <AnswerTurn
@@ -84,11 +89,11 @@ export const AgentTurn = memo(function AgentTurn(props: AgentTurnProps) {
     >
       <FirstTakeFold take={message.firstTake} />
       <TurnSteps
-        steps={steps}
+        steps={shown}
         startedAt={startedAt}
         endedAt={endedAt}
         conversationId={taskId}
-        conversationLive={live !== undefined}
+        conversationLive={isLive}
         reopenable={props.reopenable === true && send !== null}
         reply={props.reply}
         live={live}
