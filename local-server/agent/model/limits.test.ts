@@ -397,7 +397,6 @@ test('of its own files a model sees the latest, as they are now, and can read th
     write('index.html', '<h1>From memory</h1>'),
     calls('read_file', { file: 'index.html' }),
     write('index.html', '<h1>Short</h1>'),
-    write('index.html', '<h1>Short</h1>'),
     says('Done'),
   ])
   await say('Two pages and a list', { conversation: 'task-1' })
@@ -414,9 +413,8 @@ test('of its own files a model sees the latest, as they are now, and can read th
   const results = asked.slice(1).map(({ messages }) => asRecord(asList(messages).at(-1)).content)
   expect(results).toEqual([
     expect.stringMatching(/^Saved/),
-    expect.stringContaining('you have not seen what stands in it'),
+    expect.stringMatching(/more than half of it \(“<h1>First.*You have not seen/),
     expect.stringContaining('<h1>First'),
-    expect.stringContaining('more than half of it (“<h1>First'),
     expect.stringMatching(/^Saved/),
   ])
 })

@@ -22,8 +22,8 @@ export interface WholeFiles {
 }
 
 /** Small models call every page index.html, and write from memory what they should change. */
-const unseen = (file: string) =>
-  `Nothing was saved: there is a file ${file} already, and you have not seen what stands in it. To change it, read it first. For something else, take another name.`
+export const UNSEEN =
+  'You have not seen what stands in it: to change it, read it first. For something else, take another name.'
 
 export function openWholeFiles({ artifacts }: Stores): WholeFiles {
   const atBeginning = artifacts.all()
@@ -46,7 +46,8 @@ export function openWholeFiles({ artifacts }: Stores): WholeFiles {
       if (!seenPaths.has(path)) {
         // It may be meant after all: whoever does it again does it.
         seenPaths.add(path)
-        return { ok: false, reason: unseen(artifact.file) }
+        const reason = `Nothing was saved: there is a file ${artifact.file} already. ${UNSEEN}`
+        return { ok: false, reason }
       }
       const revisions = await artifacts.revisions(artifact)
       const [newest] = revisions

@@ -53,7 +53,9 @@ export function restLeftIn(isMeant: IsMeant, { file, text, known }: Edit): strin
   const kind = extname(file)
   const mayStand =
     known === '' || IS_PROSE.test(kind) || (IS_PAGE.test(kind) && !COMMENT.test(rest))
-  return mayStand && isMeant(rest)
-    ? null
-    : `“${rest}” would stand there in place of what you left out. Write all of that, or name smaller changes. What readers should see there, say in other words.`
+  if (mayStand && isMeant(rest)) return null
+  const way = mayStand
+    ? 'If it is meant to, do this again.'
+    : 'What readers should see there, say in other words.'
+  return `“${rest}” would stand there in place of what you left out. Write all of that, or name smaller changes. ${way}`
 }
