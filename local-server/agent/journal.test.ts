@@ -40,7 +40,8 @@ test('an answer stays where the server was killed while a tool ran after it', as
     { type: 'response.output_text.delta', delta: 'Rye keeps longest.' },
     { type: 'response.in_progress', thought_role: 'thought.tool_call.start', content: 'Remember' },
   ]
-  openJournal(folder, { conversationId: 'task', messageId: 'answer' }, events)
+  const journal = openJournal(folder, { conversationId: 'task', messageId: 'answer' }, events)
   const written = async () => (await brokenTurns(folder))[0]?.messages.at(-1)?.content
   await expect.poll(written).toBe('Rye keeps longest.')
+  await journal.remove()
 })
