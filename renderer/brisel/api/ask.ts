@@ -1,5 +1,5 @@
 import type { AnswerOf } from '../../../shared/answers/table'
-import { withQuery } from './core'
+import { apiJson, apiRecord, withQuery } from './core'
 import type { Read } from './readers'
 
 /** Of what a reader needs, no name may be gone. One that may be missing counts as null. */
@@ -46,3 +46,7 @@ export const asking =
         : await send(path, { method, body: JSON.stringify(given) }),
     )
   }
+
+export const ask = asking<''>(apiJson)
+/** The same where only an object will do. */
+export const askRecord = asking<''>(apiRecord)

@@ -26,7 +26,7 @@ import {
   type SettingsPatch,
   type SettingsRecord,
 } from '../lib/settings/settings-model'
-import { asking } from './ask'
+import { ask, askRecord } from './ask'
 import { apiJson, apiRecord, refusalStatus, route, sending, whenRefused, withQuery } from './core'
 import { MOCK_DATA } from './mock-data'
 import { flag, maybe, number, recordOf, only, text, texts } from './readers'
@@ -37,9 +37,6 @@ const inTurn = oneAtATime()
 
 /** Ends when everything that was asked for so far is saved. Never fails. */
 export const settingsSaved = (): Promise<unknown> => inTurn(() => Promise.resolve())
-
-const ask = asking<''>(apiJson)
-const askRecord = asking<''>(apiRecord)
 
 const readSettings = () => ask(providerStatusFromSettings, 'GET /settings/', {})
 
