@@ -18,7 +18,7 @@ export interface Scheduler {
   /** Starts all that is due. What was missed while no server ran is caught up once. */
   readonly runDue: (now?: number) => Promise<void>
   readonly runsOf: (scheduleId: string) => readonly ScheduleRun[]
-  /** The tasks of a schedule that is gone stay, each for itself. */
+  /** The tasks of a schedule that is gone stay, and still know that they belong together. */
   readonly forget: (scheduleId: string) => Promise<void>
 }
 
@@ -110,12 +110,7 @@ export async function openScheduler(stores: Stores, turns: Turns): Promise<Sched
 
   return {
     runsOf: runs.of,
-    async forget(scheduleId) {
-      await runs.forget(scheduleId)
-      for (const { id, scheduledId } of conversations.list()) {
-        if (scheduledId === scheduleId) await conversations.update(id, { scheduledId: null })
-      }
-    },
+    forget: runs.forget,
     run: async (schedule) => (isRunning(schedule) ? null : start(schedule, Date.now(), true)),
     async runDue(now = Date.now()) {
       await runs.writeDown()

@@ -1,9 +1,8 @@
 import { useMemo } from 'react'
 import { useTexts } from '../../../lib/i18n'
-import { useStore } from '../../../lib/store'
 import { PixelSprite } from '../../../ui'
 import type { TaskRecord } from '../../lib/turn/types'
-import { schedules } from '../../state/data/schedules'
+import { useListedSchedules } from '../../state/data/schedules'
 import { useRunning } from '../../state/store/work'
 import { CollectionContainer } from '../collection/CollectionContainer'
 import { CollectionSection } from '../collection/CollectionSection'
@@ -18,7 +17,7 @@ interface ProjectTaskListProps {
 /** The tasks of one project, in the order in which they are given. */
 export function ProjectTaskList({ tasks }: ProjectTaskListProps) {
   const t = useTexts('chat')
-  const scheduled = useStore(schedules)
+  const scheduled = useListedSchedules()
   const isRunning = useRunning()
   const entries = useMemo(() => groupTasksBySchedule(tasks, scheduled), [tasks, scheduled])
   return (

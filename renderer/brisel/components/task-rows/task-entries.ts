@@ -21,10 +21,13 @@ export const keyOfEntry = (entry: TaskListEntry): string =>
 export const isEntryRunning = (entry: TaskListEntry, isRunning: (id: string) => boolean): boolean =>
   (entry.kind === 'task' ? [entry.task] : entry.runs).some(({ id }) => isRunning(id))
 
-/** Each stands where its first task stood. */
+/**
+ * Each stands where its first task stood.
+ * @param schedules null until they have been read
+ */
 export function groupTasksBySchedule(
   tasks: readonly TaskRecord[],
-  schedules: readonly ScheduleRecord[],
+  schedules: readonly ScheduleRecord[] | null,
 ): readonly TaskListEntry[] {
   const scheduleOf = buildScheduleResolver(schedules)
   const entries = new Map<string, TaskListEntry | TaskRecord[]>()
@@ -38,7 +41,7 @@ export function groupTasksBySchedule(
   return [...entries].map(([key, entry]) => {
     if (!Array.isArray(entry)) return entry
     const scheduledId = key.slice('sched:'.length)
-    const schedule = schedules.find(({ id }) => id === scheduledId)
+    const schedule = schedules?.find(({ id }) => id === scheduledId)
     return { kind: 'group', scheduledId, schedule, runs: entry }
   })
 }

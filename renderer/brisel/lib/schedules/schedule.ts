@@ -72,12 +72,17 @@ const idsOfRuns = (schedule: ScheduleRecord): readonly string[] =>
 
 type ScheduledTask = Pick<TaskRecord, 'id' | 'title' | 'projectId' | 'scheduledId' | 'createdAt'>
 
-/** Finds the schedule whose run made a task. */
+/**
+ * Finds the schedule whose run made a task, unless it was deleted.
+ * @param listed null until they have been read: nobody can say then which are gone
+ */
 export function buildScheduleResolver(
-  schedules: readonly ScheduleRecord[],
+  listed: readonly ScheduleRecord[] | null,
 ): (task: ScheduledTask | null | undefined) => string | null {
   const byConversation = new Map<string, string>()
   const byTitle = new Map<string, ScheduleRecord | null>()
+  const schedules = listed ?? []
+  const ids = new Set(schedules.map(({ id }) => id))
   for (const schedule of schedules) {
     for (const id of idsOfRuns(schedule)) byConversation.set(id, schedule.id)
     const { projectId, title } = schedule
@@ -88,7 +93,9 @@ export function buildScheduleResolver(
   }
   return (task) => {
     if (!task) return null
-    const known = task.scheduledId || byConversation.get(task.id)
+    const { scheduledId } = task
+    if (scheduledId) return listed === null || ids.has(scheduledId) ? scheduledId : null
+    const known = byConversation.get(task.id)
     if (known) return known
     if (!task.projectId || !task.title) return null
     const schedule = byTitle.get(titleKey(task.projectId, task.title))

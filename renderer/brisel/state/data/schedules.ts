@@ -1,12 +1,18 @@
 /** What runs by itself at its times. */
 import { createLatest } from '../../../lib/latest'
-import { createStore } from '../../../lib/store'
+import { createStore, useStore } from '../../../lib/store'
 import { fetchSchedules } from '../../api/schedules'
 import { readSchedule, type ScheduleRecord } from '../../lib/schedules/schedule'
 import { giveUp, lookAgain, type ListStatus } from '../store/list-status'
 
 export const schedules = createStore<readonly ScheduleRecord[]>([])
 export const schedulesStatus = createStore<ListStatus>('loading')
+
+/** Null until they have been read. */
+export function useListedSchedules(): readonly ScheduleRecord[] | null {
+  const listed = useStore(schedules)
+  return useStore(schedulesStatus) === 'ready' ? listed : null
+}
 
 const look = createLatest()
 

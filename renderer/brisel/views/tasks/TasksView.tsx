@@ -24,7 +24,7 @@ import {
 } from '../../components/task-rows/task-entries'
 import { ScheduledTaskRow, TaskColumns, TaskRow } from '../../components/task-rows/TaskRow'
 import { loadOlderTasks, refreshData } from '../../state/data/refresh'
-import { schedules } from '../../state/data/schedules'
+import { useListedSchedules } from '../../state/data/schedules'
 import { projects } from '../../state/store/projects'
 import { listedTasks, tasksStatus } from '../../state/store/tasks'
 import { useRunning } from '../../state/store/work'
@@ -92,7 +92,7 @@ export function TasksView() {
 function useShownEntries(): readonly SortableEntry[] {
   const chat = useTexts('chat')
   const tasks = useStore(listedTasks)
-  const scheduled = useStore(schedules)
+  const scheduled = useListedSchedules()
   const { query, sort, project } = useStore(choices)
   const entries = useMemo(
     () =>

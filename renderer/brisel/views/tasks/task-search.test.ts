@@ -35,11 +35,14 @@ test('runs of a schedule are one entry, where the first of them stood', () => {
   const runs = TASKS.filter(({ scheduledId }) => scheduledId)
   expect(latestRun(runs)?.id).toBe('run2')
   expect(latestRun([task('one', '', 1), task('two', '', 1)])?.id).toBe('one')
-  const [unknown] = groupTasksBySchedule([task('', '', 1, { title: '', scheduledId: 'x' })], [])
+  const run = task('', '', 1, { title: '', scheduledId: 'x' })
+  const [unknown] = groupTasksBySchedule([run], null)
   expect(unknown && sortable(unknown, 'Scheduled task')).toMatchObject({
     title: 'Scheduled task',
     project: 'general',
   })
+  // Of a schedule that was deleted, each stands for itself.
+  expect(groupTasksBySchedule([run, run], [])[0]).toEqual({ kind: 'task', task: run })
 })
 
 test.each([

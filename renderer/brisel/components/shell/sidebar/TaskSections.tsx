@@ -6,7 +6,7 @@ import { SkeletonBar } from '../../../../ui'
 import { isAsking } from '../../../lib/turn/open-question'
 import { pins } from '../../../state/data/pins'
 import { refreshData } from '../../../state/data/refresh'
-import { schedules } from '../../../state/data/schedules'
+import { useListedSchedules } from '../../../state/data/schedules'
 import { settings } from '../../../state/data/settings'
 import { navigateTo } from '../../../state/navigation'
 import { builtRoutes, selection } from '../../../state/store/selection'
@@ -25,7 +25,7 @@ export function TaskSections() {
   const t = useTexts('shell')
   const tasks = useStore(listedTasks)
   const pinned = useStore(pins)
-  const planned = useStore(schedules)
+  const planned = useListedSchedules()
   const isRunning = useRunning()
   const status = useStore(tasksStatus)
   const { route, activeTaskId: openedId } = useStore(selection)

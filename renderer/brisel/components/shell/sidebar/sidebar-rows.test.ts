@@ -33,6 +33,11 @@ describe('the sidebar lists', () => {
     expect(group).toMatchObject({ id: 'sched:s1', title: 'Digest', updatedAt: '2026-02-03' })
     expect(group?.group?.runs).toBe(3)
     expect(next?.id).toBe('other')
+    const rowsWith = (schedules: readonly [] | null) =>
+      buildRecentRows([...runs, other], [], schedules, '').map(({ id }) => id)
+    // It was deleted, or nobody knows yet.
+    expect(rowsWith([])).toEqual(['run3', 'other'])
+    expect(rowsWith(null)).toEqual(['sched:s1', 'other'])
   })
 
   test('pins in their own order, also of tasks that the list lacks, and at most eight', () => {

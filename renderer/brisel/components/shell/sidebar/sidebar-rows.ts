@@ -60,10 +60,11 @@ export function buildPinnedRows(
     })
 }
 
+/** @param schedules null until they have been read */
 export function buildRecentRows(
   tasks: readonly TaskRecord[],
   pins: readonly Pin[],
-  schedules: readonly ScheduleRecord[],
+  schedules: readonly ScheduleRecord[] | null,
   untitledSchedule: string,
 ): readonly SidebarRow[] {
   const pinned = new Set(pinnedIds(pins))
@@ -74,12 +75,15 @@ export function buildRecentRows(
     const row = rowOf(task, 'recent')
     const scheduleId = resolve(task)
     if (!scheduleId) {
-      found.set(task.id, row)
+      // Of a schedule that was deleted, the latest run stands there alone.
+      const key = task.scheduledId || task.id
+      const known = found.get(key)
+      if (!known || row.time > known.time) found.set(key, row)
       continue
     }
     const id = `sched:${scheduleId}`
     const group = found.get(id)
-    const schedule = schedules.find((one) => one.id === scheduleId)
+    const schedule = schedules?.find((one) => one.id === scheduleId)
     found.set(
       id,
       group ? withRun(group, row) : groupOf(scheduleId, row, schedule, untitledSchedule),
