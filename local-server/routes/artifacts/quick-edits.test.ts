@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { asRecord, recordsOf } from '../../../shared/json'
-import { calls, says, startTestProvider } from '../../models/test-provider'
+import { calls, piece, says, startTestProvider } from '../../models/test-provider'
 import { readTurn, startTestServer } from '../../testing'
 
 test('a change asked for beside an artifact is made, shown in its chat, and taken back', async () => {
@@ -15,6 +15,11 @@ test('a change asked for beside an artifact is made, shown in its chat, and take
     says('It says oat milk now.'),
     says('Two litres will do.'),
     says('CHAT'),
+    [
+      piece({ content: 'I change it.' }),
+      ...calls('change_file', { file: 'list.md', content: '- tea', summary: 'Tea' }),
+    ],
+    says(''),
   ])
   const { call, json, say } = await startTestServer()
   await json('PUT', '/settings/openai_base_url', { value: provider.url })
@@ -61,13 +66,14 @@ test('a change asked for beside an artifact is made, shown in its chat, and take
     summary: 'Two litres will do.',
   })
   expect((await ask('Order it')).at(-1)).toMatchObject({ status: 'agent' })
+  expect((await ask('Tea')).at(-1)).toMatchObject({ status: 'applied', summary: 'Tea' })
   const stale = await call('POST', `${workspace}/quick-edits`, {
     message: 'More',
     expectedRevisionId: made?.revisionId,
   })
   expect([stale.status, await stale.json()]).toMatchObject([
     409,
-    { detail: { currentRevision: { number: 3 } } },
+    { detail: { currentRevision: { number: 4 } } },
   ])
 })
 
