@@ -136,7 +136,7 @@ export function openSettings(
     changes,
     value: (key) => known(key) || usualSetting(key),
     rows: () =>
-      Object.entries(KNOWN).map(([key, { kind, usual = null }]) => {
+      Object.entries(KNOWN).map(([key, { kind, usual = null }]): SettingRow => {
         const secret = kind === 'secret'
         const value = known(key)
         return {
@@ -145,7 +145,7 @@ export function openSettings(
           default: usual,
           is_set: value !== undefined && value !== '',
           is_sensitive: secret,
-          ...(NOT_FOLLOWED.includes(key) && { is_idle: true }),
+          is_idle: NOT_FOLLOWED.includes(key) || undefined,
         }
       }),
     write,
