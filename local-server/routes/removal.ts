@@ -1,3 +1,4 @@
+import { textsOf } from '../../shared/json'
 import { removeFolders } from '../../node/files'
 import type { Reply } from '../../node/http/replies'
 import { closeTaskBrowser } from '../agent/browser/task-browser'
@@ -6,6 +7,7 @@ import type { Documents } from '../documents/documents'
 import type { Asking } from '../publishing/hosted-pages'
 import { type Sharing, takeDownFirst } from '../publishing/take-down'
 import type { Artifact } from '../store/artifacts'
+import { isOwn, isSwitchedOn, switchForMe } from '../store/skills'
 import type { Stores } from '../stores'
 
 /** Deletes for good what people delete, with all that is kept about it. */
@@ -27,6 +29,15 @@ export async function removeTask(stores: Stores, turns: Turns, id: string): Prom
   await stores.pins.remove((pin) => pin.item_id === id)
   void closeTaskBrowser(stores.browserBridge, id)
   return true
+}
+
+/** They keep the projects' names: a skill without any counts for all. */
+async function switchOffSkillsOf({ skills, projects }: Stores, ids: readonly string[]) {
+  const areGone = new Map(projects.all().map(({ id, name }) => [name, ids.includes(id)]))
+  for (const skill of skills.all().filter((one) => isOwn(one) && isSwitchedOn(one))) {
+    const fates = textsOf(skill.projects).map((name) => areGone.get(name))
+    if (fates.includes(true) && !fates.includes(false)) await switchForMe(skills, skill, false)
+  }
 }
 
 export function openRemoval(sharing: Sharing, turns: Turns, documents: Documents): Removal {
@@ -91,6 +102,7 @@ export function openRemoval(sharing: Sharing, turns: Turns, documents: Documents
         return null
       })
       await stores.memory.remove(({ project_id: id }) => ids.includes(String(id)))
+      await switchOffSkillsOf(stores, ids)
       await projects.remove(ids)
       return null
     },
