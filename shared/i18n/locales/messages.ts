@@ -67,6 +67,7 @@ export interface Messages {
     'deleteTask.message': None
     'deleteTask.failed': None
     'deleteTask.elsewhere': None
+    'deleteTask.gone': None
     'deleteTurn.title': None
     'deleteTurn.message': { agent: Printed }
     'deleteTurn.unconfirmedRefresh': None

@@ -10,9 +10,11 @@ import { refreshData, reloadTasks } from '../data/refresh'
 import { reloadSchedules } from '../data/schedules'
 import { selectTask } from '../navigation'
 import { pollInFlight } from '../settle/in-flight'
+import { checkConversation } from '../settle/open-conversation'
 import { reattachInFlightTurn } from '../settle/turn-ends'
 import { forgetRunStart, noteRunStart } from '../store/run-starts'
 import { selection } from '../store/selection'
+import { notify } from '../store/toasts'
 import { addId, inFlightIds } from '../store/work'
 
 interface RunOptions {
@@ -53,7 +55,9 @@ async function followStartedRun(taskId: string): Promise<void> {
 /** Opens a task that came about elsewhere. The lists may know neither it nor what was made in it. */
 export async function openRunTask(taskId: string): Promise<void> {
   await Promise.all([reloadTasks(), reloadArtifacts()])
-  selectTask(taskId)
+  const found = await checkConversation(taskId).catch(() => 'unavailable')
+  if (found !== 'not_found') return selectTask(taskId)
+  notify({ type: 'info', title: sharedTranslator('app')('deleteTask.gone') })
 }
 
 const LOOKED_THROUGH = 5
