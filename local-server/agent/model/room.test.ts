@@ -28,7 +28,7 @@ test('what a model saw long ago makes room, and what it works with stays', () =>
 
 const names = ['a.md', 'b.md', 'c.md']
 const files = Object.fromEntries(
-  names.map((name) => [name, `${'It is about bread.\n'.repeat(190)}The end of ${name}\n`]),
+  names.map((name) => [name, `${'It is about good rye bread.\n'.repeat(150)}The end of ${name}\n`]),
 )
 
 /** A small model that reads what it lacks, also once more, until it has all three files before it. */
@@ -66,5 +66,7 @@ test('after a long talk, a small model has room for all that it reads in a codin
     await follow(server, String(id))
     await server.json('POST', `/coding/sessions/${String(id)}/turns`, { prompt })
   }
-  expect((await follow(server, String(id))).last_error).toBeNull()
+  await follow(server, String(id))
+  const { items } = await server.json('GET', `/coding/sessions/${String(id)}/events?after=0`)
+  expect(recordsOf(items).map(({ text }) => text)).toContain('A plan of all three')
 })
