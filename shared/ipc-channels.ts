@@ -149,6 +149,7 @@ export const IPC = {
   CODING_TERMINAL_RESIZE: 'coding:terminal-resize',
   CODING_TERMINAL_EXIT: 'coding:terminal-exit',
   CODING_TERMINAL_IS_RUNNING: 'coding:terminal-is-running',
+  CODING_TERMINALS_AT_WORK: 'coding:terminals-at-work',
   CODING_TERMINAL_KILL: 'coding:terminal-kill',
   CODING_REMOVE_TASK: 'coding:remove-task',
 
@@ -279,6 +280,7 @@ export interface Requests {
   'coding:terminal-input': (taskId: string, data: string) => void
   'coding:terminal-resize': (taskId: string, columns: number, rows: number) => void
   'coding:terminal-is-running': (taskId: string) => boolean
+  'coding:terminals-at-work': () => number
   'coding:terminal-kill': (taskId: string) => void
   'coding:remove-task': (taskId: string, projectPath: string) => void
 

@@ -61,6 +61,7 @@ export const VEKKOTRON = {
     sendCodingTerminalInput: IPC.CODING_TERMINAL_INPUT,
     resizeCodingTerminal: IPC.CODING_TERMINAL_RESIZE,
     isCodingTerminalRunning: IPC.CODING_TERMINAL_IS_RUNNING,
+    countCodingTerminalsAtWork: IPC.CODING_TERMINALS_AT_WORK,
     killCodingTerminal: IPC.CODING_TERMINAL_KILL,
     removeCodingTask: IPC.CODING_REMOVE_TASK,
 

@@ -192,6 +192,9 @@ export async function endForeignTerminals(): Promise<void> {
   endCodingTerminals(({ store }) => store !== activeStoreRoot())
 }
 
+const countTerminalsAtWork = (): number =>
+  [...sessions.values()].filter(({ run }) => run.isAtWork()).length
+
 async function removeCodingTask(taskId: string, projectPath: string): Promise<void> {
   if (!isTaskId(taskId) || !isAbsolute(String(projectPath))) return
   await killCodingTerminal(taskId)
@@ -208,6 +211,7 @@ export function codingTerminals(): Off {
     },
     [IPC.CODING_TERMINAL_START]: startCodingTerminal,
     [IPC.CODING_TERMINAL_IS_RUNNING]: (taskId) => sessions.get(taskId)?.run.isRunning() ?? false,
+    [IPC.CODING_TERMINALS_AT_WORK]: countTerminalsAtWork,
     [IPC.CODING_TERMINAL_INPUT]: (taskId, data) =>
       sessions.get(taskId)?.run.post({ type: 'write', data }),
     [IPC.CODING_TERMINAL_RESIZE]: (taskId, cols, rows) =>

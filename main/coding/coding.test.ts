@@ -247,6 +247,13 @@ it('ends a tool that is still about to start, and hears nothing more of one that
   say({ type: 'started' })
   say({ type: 'data', data: 'a' })
   expect([await run.started, run.isRunning()]).toEqual([{ ok: true }, true])
+  // It mostly waits, and is asked about only while it works.
+  expect(run.isAtWork()).toBe(true)
+  vi.useFakeTimers({ toFake: ['performance'] })
+  vi.advanceTimersByTime(3_600_000)
+  const isAtWorkLater = run.isAtWork()
+  vi.useRealTimers()
+  expect(isAtWorkLater).toBe(false)
   await run.end()
   say({ type: 'data', data: 'late' })
   say({ type: 'exit', exitCode: 0 })

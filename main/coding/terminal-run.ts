@@ -6,11 +6,14 @@ import type { FromPtyHost, PtyStart, ToPtyHost } from './pty-messages'
 const START_TIMEOUT_MS = 15_000
 /** Longer than its host gives the tool to end. */
 const END_PATIENCE_MS = 3000
+const QUIET_AFTER_MS = 5000
 
 /** One run of the tool, from the wish to its end. */
 export interface TerminalRun {
   readonly started: Promise<Outcome>
   readonly isRunning: () => boolean
+  /** The tool runs as long as it is open, and mostly waits. Whatever it does shows. */
+  readonly isAtWork: () => boolean
   readonly hasFailed: () => boolean
   readonly post: (message: ToPtyHost) => void
   readonly end: () => Promise<void>
@@ -29,6 +32,7 @@ export function createTerminalRun(setting: TerminalRunSetting): TerminalRun {
   let host: UtilityProcess | undefined
   let state: 'starting' | 'running' | 'failed' | 'ended' = 'starting'
   let hostEnded = Promise.resolve()
+  let wroteAt = -Infinity
   const isOver = (): boolean => state === 'ended'
 
   const finish = (exitCode: number | null): void => {
@@ -56,7 +60,10 @@ export function createTerminalRun(setting: TerminalRunSetting): TerminalRun {
       opened.onMessage((given) => {
         const message = given as FromPtyHost
         if (isOver()) return
-        if (message.type === 'data') setting.onData(message.data)
+        if (message.type === 'data') {
+          wroteAt = performance.now()
+          setting.onData(message.data)
+        }
         if (message.type === 'exit') finish(message.exitCode)
         if (message.type === 'started') {
           state = 'running'
@@ -93,6 +100,7 @@ export function createTerminalRun(setting: TerminalRunSetting): TerminalRun {
   return {
     started,
     isRunning: () => state === 'running',
+    isAtWork: () => state === 'running' && performance.now() - wroteAt < QUIET_AFTER_MS,
     hasFailed: () => state === 'failed',
     post(message) {
       if (state === 'running') host?.post(message)

@@ -19,6 +19,9 @@ test.each([
     stage: { ask },
   } as unknown as Workplace
   const [tool] = await remember(place)
-  const result = await tool?.run({ note: 'Likes tea' }, { progress: () => {} })
+  const result = await tool?.run(
+    { note: 'Likes tea' },
+    { id: '', progress: () => {}, end: () => {} },
+  )
   expect(result).toMatchObject({ ok: false, text: expect.stringContaining(told) })
 })

@@ -110,6 +110,7 @@ const inPlainPage: readonly (readonly [name: string, args: readonly unknown[], a
     ['sendCodingTerminalInput', ['t', 'ls'], undefined],
     ['resizeCodingTerminal', ['t', 80, 24], undefined],
     ['isCodingTerminalRunning', ['t'], false],
+    ['countCodingTerminalsAtWork', [], 0],
     ['killCodingTerminal', ['t'], undefined],
     ['removeCodingTask', ['t', '/p'], undefined],
     ['onCodingTerminalData', [ignored], expect.any(Function)],

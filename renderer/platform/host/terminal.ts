@@ -8,6 +8,7 @@ export const terminal = {
   sendCodingTerminalInput: send('sendCodingTerminalInput'),
   resizeCodingTerminal: send('resizeCodingTerminal'),
   isCodingTerminalRunning: ask('isCodingTerminalRunning', () => false),
+  countCodingTerminalsAtWork: ask('countCodingTerminalsAtWork', () => 0),
   killCodingTerminal: tell('killCodingTerminal'),
   removeCodingTask: tell('removeCodingTask'),
   onCodingTerminalData: listen('onCodingTerminalData'),
