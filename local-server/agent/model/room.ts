@@ -58,16 +58,18 @@ export function withinRoom(
 
 /**
  * What tools said long ago goes before a server refuses it, and a long talk before that. It is done at once down to
- * half: each change of the beginning makes a server read everything anew. What the model works on stays, and what it
- * had to read once more as long as there is room.
+ * half: each change of the beginning makes a server read everything anew. What the model works on stays. What it had to
+ * read once more, it needs together with the rest: then its server has to say what is too much.
  */
 export function withoutOldResults(brief: Brief): Brief {
   const { room, said } = brief
   const half = (room + lengthOfWords(said.slice(-1))) / 2
-  const without = (one: Brief, most: number, ways: readonly Way[]) =>
-    lengthOf(one) > room ? leaveOut(one, lengthOf(one) - most, ways) : one
-  const rested = without(brief, half, [withoutOldTalk])
-  return without(rested, hasReadAgain(rested) ? room : half, [withoutOldTalk, withoutFirstResult])
+  const without = (one: Brief, ways: readonly Way[]) =>
+    lengthOf(one) > room ? leaveOut(one, lengthOf(one) - half, ways) : one
+  const rested = without(brief, [withoutOldTalk])
+  return hasReadAgain(brief)
+    ? { ...rested, room: Math.max(room, lengthOf(rested)) }
+    : without(rested, [withoutOldTalk, withoutFirstResult])
 }
 
 /** A way to make a brief shorter by about so many characters. Null where it is of no use. */
@@ -143,14 +145,12 @@ function withoutOldTalk(brief: Brief, over: number): Brief | null {
 /** In rounds. A long task comes back to a file after hundreds. */
 const SOON = 12
 
-/** It soon asked again for what was left out: what it needs at once takes more than half of the room. */
+/** It has asked again for what was left out just before. */
 function hasReadAgain({ rounds }: Brief): boolean {
-  const latest = rounds.slice(-SOON)
+  const steps = rounds.at(-1)?.outline ?? ''
+  const isSame = ({ outline }: Round) => outline.includes(steps) || steps.includes(outline)
   const isCut = (round: Round) => resultsIn(round).some(({ text }) => text.endsWith(LEFT_OUT))
-  return latest.some(
-    (round, at) =>
-      isCut(round) && latest.slice(at + 1).some(({ outline }) => outline === round.outline),
-  )
+  return rounds.slice(-SOON, -1).some((round) => isCut(round) && isSame(round))
 }
 
 /** Goes with its answers. The newest files stay while there is enough else: what comes next is mostly about them. */
