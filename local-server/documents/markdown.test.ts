@@ -1,5 +1,8 @@
 import { expect, test } from 'vitest'
 import { blocksMarkdown } from '../../shared/documents/written/markdown'
+import { contentFor } from '../office/from-text'
+import { readPackage } from '../reading/office'
+import { wordOf } from './export/word'
 import { blocksOf } from './markdown'
 
 test.each([
@@ -48,4 +51,29 @@ test.each([
   ],
 ])('a document keeps %s', (_, markdown, written) => {
   expect(blocksMarkdown({ blocks: blocksOf(markdown) })).toBe(written)
+})
+
+test.each([
+  ['a table without outer bars', 'A | B\n--- | ---\n1 | 2', '| A | B |\n| --- | --- |\n| 1 | 2 |'],
+  [
+    'a table without its second line, and a text right below',
+    '| A | B |\n| 1 | 2 |\nThanks',
+    '| A | B |\n| --- | --- |\n| 1 | 2 |\n\nThanks',
+  ],
+  ['a value too many', '| A |\n|---|\n| 1 | 2 |', '| A |  |\n| --- | --- |\n| 1 | 2 |'],
+  ['a heading with an end', '## Terms ##\n\nNone', '## Terms\n\nNone'],
+  ['a list in a quote', '> - flour\n> - salt', '> • flour\\\n> • salt'],
+  ['a callout', '> [!WARNING]\n> Hot', '> Hot'],
+  ['dates at the beginning', '5. March: try\n12. March: sell', '5. March: try\n\n12. March: sell'],
+  ['dates in a list', '- 5. March: try\n- 12. March: sell', '- 5. March: try\n- 12. March: sell'],
+  ['an inner list', '1. Mix\n  - rye\n2. Bake', '1. Mix\n    - rye\n2. Bake'],
+  ['steps that have one number', '1. Mix\n1. Bake', '1. Mix\n2. Bake'],
+  ['strong words that a word follows', '**Call:**now', '**Call**:now'],
+])('a doc and a letter say the same: %s', async (_, markdown, written) => {
+  const letter = contentFor('a.docx', markdown)
+  /** The first heading of a letter is its title, which a doc has apart. */
+  const wordsIn = (bytes: Buffer) => readPackage(bytes)?.replace(/^#+/, '##')
+  const tabs = [{ id: 't', title: '', blocks: blocksOf(markdown) }]
+  expect(letter.ok && wordsIn(Buffer.from(letter.content))).toBe(written)
+  expect(wordsIn(await wordOf({ title: '', tabs, rev: 0 }))).toBe(written)
 })

@@ -8,7 +8,7 @@ import { withMendedRows } from './mended-rows'
 import { sheetsOf, unknownIn } from './sheets-from-text'
 import { slidesOf } from './slides-from-text'
 import { spreadsheet } from './spreadsheet'
-import { linesOf, settledMarkdown } from './settled-markdown'
+import { linesOf, settledMarkdown } from '../../shared/markdown/settled'
 import { withoutMarkup } from './without-markup'
 
 /** What a model writes is text. This says how it becomes the kind of file that a name asks for. */

@@ -1,6 +1,6 @@
 import { isTableLine, plain, tableRows } from './plain-text'
 import { slideOfPoints } from './plain-slides'
-import { settledMarkdown } from './settled-markdown'
+import { settledMarkdown } from '../../shared/markdown/settled'
 import type { Slide } from './slide'
 import { withoutMarkup } from './without-markup'
 

@@ -1,7 +1,7 @@
 import { parseFragment } from 'parse5'
 import { withoutComments, withoutLooks } from '../../shared/markup-tags'
 import { isTableLine } from './plain-text'
-import { linesOf } from './settled-markdown'
+import { linesOf } from '../../shared/markdown/settled'
 
 const PAGE_END = /^\s*<(\w+)[^<>]*\bbreak-(?:after|before)\s*:[^<>]*>(?:\s*<\/\1>)?\s*$/i
 const CODE = /(`[^`]*`)/

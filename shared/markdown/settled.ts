@@ -22,6 +22,17 @@ export function linesOf(markdown: string): readonly Line[] {
   })
 }
 
+/** Changes all of a text but its code. */
+export function outsideCode(markdown: string, change: (text: string) => string): string {
+  const parts: { readonly isCode: boolean; text: string }[] = []
+  for (const { text, isCode } of linesOf(markdown)) {
+    const last = parts.at(-1)
+    if (last?.isCode === isCode) last.text += `\n${text}`
+    else parts.push({ isCode, text })
+  }
+  return parts.map(({ isCode, text }) => (isCode ? text : change(text))).join('\n')
+}
+
 const definitionIn = ({ text, isCode }: Line) => {
   const [, name = '', end = ''] = (!isCode && DEFINITION.exec(text)) || []
   return { name: name.trim().toLowerCase(), end }

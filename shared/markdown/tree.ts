@@ -1,0 +1,113 @@
+import type { Nodes, Root, RootContent } from 'mdast'
+import remarkCjkFriendly from 'remark-cjk-friendly'
+import remarkGfm from 'remark-gfm'
+import remarkParse from 'remark-parse'
+import { unified } from 'unified'
+import type { Processor } from 'unified'
+import { remarkAddressEnds } from '../address-ends'
+import { flattenDeepNesting } from '../deep-nesting'
+import { isFullOfMarks } from '../full-of-marks'
+import { remarkLists } from './lists'
+import { remarkProducts } from '../plain-signs'
+import { linesOf, outsideCode } from './settled'
+
+const parser = unified()
+  .use(remarkParse)
+  .use(remarkGfm, { singleTilde: false })
+  .use(remarkAddressEnds)
+  .use(remarkCjkFriendly)
+  .use(remarkProducts)
+  .use(remarkLists)
+
+/** An address stands to the right in many letters. What looks like a tag or a note there is a word. */
+function remarkLetters(this: Processor): void {
+  const data = this.data()
+  const unknown = ['codeIndented', 'htmlFlow', 'htmlText', 'definition', 'gfmFootnoteDefinition']
+  data.micromarkExtensions = [
+    ...(data.micromarkExtensions ?? []),
+    { disable: { null: [...unknown, 'gfmFootnoteCall', 'gfmPotentialFootnoteCall'] } },
+  ]
+}
+
+const letterParser = parser().use(remarkLetters)
+
+/** Before what begins a paragraph of its own, without a blank line above it. */
+const BEGINNING = /\n(?=[ \t]*(?:$|(?:[-+*]|\d{1,9}[.)]|#{1,6}|>)(?:\s|$)|\|))/m
+
+/** Stands for a paragraph that nobody should parse, by its number. */
+const SET_ASIDE = /\uE000(\d+)\uE001/g
+
+/**
+ * Takes out the paragraphs whose marks would hold up everybody. They are shown as they were written.
+ * A long list has as many marks, and each of its items is read by itself.
+ */
+function setAside(markdown: string, aside: string[]): string {
+  if (!isFullOfMarks(markdown)) return markdown
+  const withoutIt = (text: string) =>
+    isFullOfMarks(text) ? `\uE000${aside.push(text) - 1}\uE001` : text
+  return outsideCode(markdown, (text) => text.split(BEGINNING).map(withoutIt).join('\n'))
+}
+
+function putBack(node: Nodes, aside: readonly string[]): void {
+  if (node.type === 'text') {
+    node.value = node.value.replaceAll(SET_ASIDE, (mark, at: string) => aside[Number(at)] ?? mark)
+  }
+  if ('children' in node) for (const child of node.children) putBack(child, aside)
+}
+
+/** Markdown finds no end in "**Call:**now". */
+const STRONG =
+  /(?<=^|[\s(])(\*\*[^*\s][^*\n]*?)([^\p{L}\p{N}\s*]{1,3})\*\*(?=[\p{Script=Latin}\d])/gmu
+/** Markdown wants a name with blanks between angle brackets. */
+const PICTURE = /(!\[[^[\]]*\]\()((?:[^()<>"\s]| (?! )|\([^()]*\))+?)(?=\s*(?:"[^"]*"\s*)?\))/g
+/** Between the lines of a paragraph, it would be a word. */
+const LONE_PICTURE = /^ {0,3}!\[[^[\]]*\]\((?:[^()\n]|\([^()\n]*\))+\)[ \t]*$/gm
+const TABLE = /(?:^ {0,3}\|.*\|[ \t]*(?:\n|$)){2,}/gm
+
+/** Many leave out the line below the names, count its columns wrong, or write on right below the table. */
+function tableAsMeant(table: string): string {
+  const [names = '', next = '', ...rows] = table.trimEnd().split('\n')
+  const columns = names.split(/(?<!\\)\|/).length - 2
+  const line = names.replace(/\|.*/, `|${' --- |'.repeat(columns)}`)
+  return [names, line, ...(/^[\s|:-]+$/.test(next) ? [] : [next]), ...rows, '', ''].join('\n')
+}
+
+/** What models mean that write Markdown as it is read, and not as it is specified. */
+const asMeant = (text: string): string =>
+  text
+    .replaceAll(STRONG, '$1**$2')
+    .replaceAll(PICTURE, (whole: string, start: string, name: string) =>
+      name.includes(' ') ? `${start}<${name.trim()}>` : whole,
+    )
+    .replaceAll(LONE_PICTURE, '\n$&\n')
+    .replaceAll(TABLE, tableAsMeant)
+
+const LONG = 20_000
+/** What goes on behind an empty line. */
+const GOES_ON = /<(?:!--|pre|script|style|textarea)/i
+
+/** Of a text five times as long, a parser takes ten times as long. */
+function inParts(markdown: string): readonly string[] {
+  if (markdown.length < LONG || GOES_ON.test(markdown)) return [markdown]
+  const parts = ['']
+  let isAfterGap = false
+  for (const { text, isCode } of linesOf(markdown)) {
+    const part = parts.at(-1) ?? ''
+    if (part.length > LONG && isAfterGap && /^[#\p{L}]/u.test(text)) parts.push(text)
+    else parts[parts.length - 1] = `${part}\n${text}`
+    isAfterGap = !isCode && text.trim() === ''
+  }
+  return parts
+}
+
+/** What a text is made of, for docs and letters alike. */
+export function markdownTree(markdown: string, isLetter = false): readonly RootContent[] {
+  const aside: string[] = []
+  const source = flattenDeepNesting(setAside(outsideCode(markdown, asMeant), aside))
+  return inParts(source).flatMap((part) => {
+    // The parser answers with the root of a tree.
+    const root = (isLetter ? letterParser : parser).parse(part) as Root
+    if (aside.length > 0) putBack(root, aside)
+    return root.children
+  })
+}
