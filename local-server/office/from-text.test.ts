@@ -292,6 +292,16 @@ test.each([
   expect(file.ok && file.note).toContain(`row 3 (${told}`)
 })
 
+test.each([
+  ['Summary,100,200', 'Summary,100,200', 'row 4'],
+  ['Summary,28,50', 'Summary,28.50', undefined],
+  ['Summary,1,200 €', 'Summary,1200 €', undefined],
+])('what stands below a table may have columns of its own: %s', (row, read, told) => {
+  const file = contentFor('a.xlsx', `Item,Price\nBread,3\n\n${row}`)
+  expect(file.ok && readPackage(Buffer.from(file.content))).toContain(read)
+  expect(file.ok && file.note).toEqual(told && expect.stringContaining(told))
+})
+
 test('a row that a person has made longer than its headings stays one', () => {
   const before = 'Posten,Preis\nEssen,1,200\nBrot,3'
   const file = contentFor('a.xlsx', before.replace('Brot,3', 'Brot,3,50 €'), before)
