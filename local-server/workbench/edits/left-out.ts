@@ -71,9 +71,7 @@ export function restLeftIn(isMeant: IsMeant, { file, text, known }: Edit): strin
   if (rest === null) return null
   const mayStand =
     known === '' || IS_PROSE.test(kind) || (IS_PAGE.test(kind) && !COMMENT.test(rest))
-  if (mayStand && isMeant(rest)) return null
-  const way = mayStand
-    ? 'If it is meant to, do this again.'
-    : 'What readers should see there, say in other words.'
-  return `“${rest}” would stand there in place of what you left out. Write all of that, or name smaller changes. ${way}`
+  return mayStand && isMeant(rest)
+    ? null
+    : `“${rest}” would stand there in place of what you left out. Write all of that, or name smaller changes. What readers should see there, say in other words.`
 }
