@@ -2,6 +2,7 @@ import { join } from 'node:path'
 import type { Agent } from './agent/agent'
 import { createTurns } from './agent/turns'
 import type { Turns } from './agent/turns'
+import { localeIn } from './agent/texts/texts'
 import { openDocuments } from './documents/documents'
 import { guardedApi } from './http/api'
 import type { Route } from '../node/http/router'
@@ -162,6 +163,14 @@ export async function createLocalServer(
     console.error('Nobody was told of damaged files:', error),
   )
   const open = [...healthRoutes(launch, stores), ...previewRoutes(previews), signInWayBack]
-  const answer = guardedApi({ ...launch, open, routes, onAdmitted: hostedPages.meet })
+  const answer = guardedApi({
+    ...launch,
+    open,
+    routes,
+    onAdmitted(request) {
+      hostedPages.meet(request)
+      if (request.headers['x-brisel-ui-locale']) documents.speak(localeIn(request))
+    },
+  })
   return { answer, stores, turns, scheduler, coding }
 }

@@ -6,8 +6,8 @@ import { parseUnit, truncateLabel } from '../../../shared/documents/chart/number
 import { sharesOf } from '../../../shared/documents/chart/ring'
 import { chartData, figuresOf } from '../../../shared/documents/chart/table'
 import type { DocChart, DocTab } from '../../../shared/documents/document'
+import type { ChipText } from '../../../shared/documents/inline/render'
 import { roomFor } from '../../../shared/text-room'
-import { chipText } from './chip-text'
 
 /** It is drawn as on the screen, and shown larger: as wide as the texts of an exported page. */
 const WIDTH = 560
@@ -96,7 +96,7 @@ const NOTHING = { height: LINE, shapes: [], words: [wordsAt(0, 10, '—', 'start
 const NO_XML = /[\p{Cc}\uFFFE\uFFFF]/gu
 
 /** A chart for paper and for other programs: by day, with its title and its names. */
-export function chartSvg(chart: DocChart, tab: DocTab): string {
+export function chartSvg(chart: DocChart, tab: DocTab, chipText: ChipText): string {
   const { chart: kind, unit } = chart
   const figures = figuresOf(chartData(chart, tab, chipText), unit)
   const head = headSvg(chart, figures?.series ?? [])

@@ -1,7 +1,8 @@
 import { escapeHtml } from '../../../shared/escape-html'
 import { headingOfTab, type DocRecord } from '../../../shared/documents/document'
 import { blocksHtml } from '../../../shared/documents/written/html'
-import { chipText } from './chip-text'
+import type { SupportedLocale } from '../../../shared/i18n/locales'
+import { chipTextIn } from './chip-text'
 import { drawnBlocks } from './pictures'
 
 const STYLE = `body{max-width:44rem;margin:3rem auto;padding:0 1.5rem;color:#1b2129;font:16px/1.6 system-ui,sans-serif}
@@ -10,10 +11,10 @@ aside{padding:.8rem 1rem;border-radius:.5rem;background:#eff2f5}pre{padding:1rem
 img{max-width:100%}figure{margin:1.5rem 0}li:has(>input){list-style:none}li>input{margin-inline-start:-1.4rem}blockquote{margin-inline-start:0;padding-inline-start:1rem;border-inline-start:2px solid #d8dde3}figcaption{color:#5b6672;font-size:.9rem}`
 
 /** The document as one page that needs nothing else. */
-export function pageOf(doc: DocRecord): string {
+export function pageOf(doc: DocRecord, locale: SupportedLocale): string {
   const sections = doc.tabs.map((tab) => {
     const heading = headingOfTab(doc, tab)
-    const blocks = blocksHtml({ blocks: drawnBlocks(tab) }, chipText)
+    const blocks = blocksHtml({ blocks: drawnBlocks(tab, locale) }, chipTextIn(locale))
     return `${heading && `<h2>${escapeHtml(heading)}</h2>`}${blocks}`
   })
   const name = escapeHtml(doc.title)

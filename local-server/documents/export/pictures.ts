@@ -5,26 +5,35 @@ import { createBlock } from '../../../shared/documents/new-block'
 import { inside } from '../../../node/files'
 import { typeOfFile } from '../../../node/http/send-file'
 import { isHiddenIn } from '../../reading/peoples-files'
+import type { SupportedLocale } from '../../../shared/i18n/locales'
+import { asShown } from './as-shown'
 import { chartSvg } from './chart-svg'
+import { chipTextIn } from './chip-text'
 
-/** Charts as pictures, for all that can't draw them. */
-export const drawnBlocks = (tab: DocTab): readonly DocBlock[] =>
-  tab.blocks.map((block) => {
-    if (block.type !== 'chart') return block
+/** Blocks as they are shown, for all that knows no chips and can't draw charts. */
+export const drawnBlocks = (tab: DocTab, locale: SupportedLocale): readonly DocBlock[] => {
+  const chipText = chipTextIn(locale)
+  return tab.blocks.map((block) => {
+    if (block.type !== 'chart') return asShown(block, chipText)
     const { id, title, caption } = block
-    const drawing = Buffer.from(chartSvg(block, tab)).toString('base64')
+    const drawing = Buffer.from(chartSvg(block, tab, chipText)).toString('base64')
     const image = createBlock('image', { src: `data:image/svg+xml;base64,${drawing}`, alt: title })
     return { ...image, id, ...(caption ? { caption } : {}) }
   })
+}
 
 /**
  * The document with its pictures in it, since no file goes along with it: those that lie beside it, and
  * its charts as they are drawn. What can't be read keeps its address.
  */
-export async function withPictures(document: DocRecord, folder: string): Promise<DocRecord> {
+export async function withPictures(
+  document: DocRecord,
+  folder: string,
+  locale: SupportedLocale,
+): Promise<DocRecord> {
   const tabs = document.tabs.map(async (tab) => ({
     ...tab,
-    blocks: await Promise.all(drawnBlocks(tab).map((block) => withPicture(block, folder))),
+    blocks: await Promise.all(drawnBlocks(tab, locale).map((block) => withPicture(block, folder))),
   }))
   return { ...document, tabs: await Promise.all(tabs) }
 }

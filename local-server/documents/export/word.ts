@@ -7,24 +7,14 @@ import {
   type DocRecord,
   type DocText,
 } from '../../../shared/documents/document'
-import { inlineText } from '../../../shared/documents/inline/render'
-import { readRuns, type InlineRun } from '../../../shared/documents/inline/runs'
-import type { ChipKind } from '../../../shared/documents/inline/tokenize'
+import { readRuns } from '../../../shared/documents/inline/runs'
 import { textDocument, type Block } from '../../office/document'
 import { bytesIn, ownPictureOf } from '../../office/picture'
-import { chipText } from './chip-text'
+import { plainWords } from './chip-text'
 
 const LONGEST_PICTURE = 1600
 
-const wordsOf = (source: string): readonly InlineRun[] =>
-  readRuns(source).map((run) => {
-    if (run.kind !== 'chip') return run
-    const at = run.text.indexOf(':')
-    const shown = chipText(run.text.slice(0, at) as ChipKind, run.text.slice(at + 1))
-    return { kind: 'text', text: shown, marks: run.marks }
-  })
-
-/** The document as a word processor opens it. Its pictures hold their own bytes by then. */
+/** The document as a word processor opens it. Its pictures hold their own bytes by then, and its chips are words. */
 export async function wordOf(doc: DocRecord): Promise<Buffer> {
   const { title, tabs } = doc
   const blocks = tabs.map(async (tab): Promise<readonly Block[]> => {
@@ -46,7 +36,7 @@ async function wordBlocks(block: DocBlock): Promise<readonly Block[]> {
           rows: [
             block.columns.map(({ name }) => name),
             ...block.rows.map(({ cells }) =>
-              block.columns.map(({ id }) => wordsOf(cellText(cells, id))),
+              block.columns.map(({ id }) => readRuns(cellText(cells, id))),
             ),
           ],
         },
@@ -66,7 +56,7 @@ async function wordBlocks(block: DocBlock): Promise<readonly Block[]> {
     case 'image': {
       const bytes = bytesIn(block.src)
       const picture = bytes && (await ownPictureOf(bytes, LONGEST_PICTURE))
-      const caption = wordsOf(block.caption ?? (picture ? '' : block.alt))
+      const caption = readRuns(block.caption ?? (picture ? '' : block.alt))
       return [
         ...(picture ? [{ kind: 'picture', picture, alt: block.alt } as const] : []),
         ...(caption.length > 0 ? [{ kind: 'text', text: caption } as const] : []),
@@ -83,7 +73,7 @@ async function wordBlocks(block: DocBlock): Promise<readonly Block[]> {
 }
 
 function textBlocks(block: DocText): readonly Block[] {
-  const text = wordsOf(block.text)
+  const text = readRuns(block.text)
   const { level, indent = 0, done = false, title } = block
   switch (block.type) {
     case 'heading':
@@ -95,7 +85,7 @@ function textBlocks(block: DocText): readonly Block[] {
     case 'task':
       return [{ kind: 'task', text, level: indent, isDone: done }]
     case 'callout': {
-      const name = title && inlineText(title, chipText)
+      const name = title && plainWords(title)
       const head = { kind: 'text', text: `${name}\n`, marks: ['strong'] } as const
       return [{ kind: 'quote', text: name ? [head, ...text] : text }]
     }

@@ -5,9 +5,12 @@ import { writeWhole } from '../../../node/files'
 import { type Call } from '../../../node/http/calls'
 import { json, notFound, type Reply } from '../../../node/http/replies'
 import { route } from '../../../node/http/router'
+import type { SupportedLocale } from '../../../shared/i18n/locales'
+import { localeIn } from '../../agent/texts/texts'
 import type { Documents } from '../../documents/documents'
 import type { DocRecord } from '../../../shared/documents/document'
 import { markdownOf } from '../../../shared/documents/written/markdown'
+import { docAsShown } from '../../documents/export/as-shown'
 import { pageOf } from '../../documents/export/page'
 import { picturesBelow, withPictures } from '../../documents/export/pictures'
 import { wordOf } from '../../documents/export/word'
@@ -20,12 +23,12 @@ const WORD = 'application/vnd.openxmlformats-officedocument.wordprocessingml.doc
 interface Form {
   readonly type: string
   /** Null where it took too long. */
-  readonly write: (doc: DocRecord) => string | Promise<Buffer | null>
+  readonly write: (doc: DocRecord, locale: SupportedLocale) => string | Promise<Buffer | null>
 }
 
 const EXPORTS: Readonly<Record<string, Form>> = {
   docx: { type: WORD, write: wordOf },
-  pdf: { type: 'application/pdf', write: (doc) => printed(pageOf(doc)) },
+  pdf: { type: 'application/pdf', write: (doc, locale) => printed(pageOf(doc, locale)) },
   md: { type: 'text/markdown; charset=utf-8', write: (doc) => picturesBelow(markdownOf(doc)) },
   html: { type: 'text/html; charset=utf-8', write: pageOf },
 }
@@ -132,7 +135,7 @@ export const documentRoutes = (
     ),
     route(
       'GET /docs/{project}/{id}/export',
-      on((artifact, { query }) => exported(documents, artifact, query)),
+      on((artifact, call) => exported(documents, artifact, call)),
     ),
     route(
       'POST /docs/{project}/{id}/images',
@@ -141,17 +144,18 @@ export const documentRoutes = (
   ]
 }
 
-async function exported(
-  documents: Documents,
-  artifact: Artifact,
-  query: URLSearchParams,
-): Promise<Reply> {
+async function exported(documents: Documents, artifact: Artifact, call: Call): Promise<Reply> {
+  const { query } = call
+  const locale = localeIn(call)
   const format = query.get('format') ?? ''
   const form = exportFormats().includes(format) ? EXPORTS[format] : undefined
   if (!form) return refuse(400, 'format', `Docs cannot be saved as ${format}.`)
   const doc = await documents.readNow(artifact)
   const isText = query.get('pictures') === 'false'
-  const body = await form.write(isText ? doc : await withPictures(doc, artifact.folder))
+  const body = await form.write(
+    isText ? docAsShown(doc, locale) : await withPictures(doc, artifact.folder, locale),
+    locale,
+  )
   if (body === null) return refuse(504, 'slow', 'Making the file took too long.')
   const name = encodeURIComponent(`${doc.title || 'doc'}.${format}`)
   const headers = { 'Content-Disposition': `attachment; filename*=UTF-8''${name}` }

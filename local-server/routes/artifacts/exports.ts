@@ -71,7 +71,7 @@ async function pageAs(
 /** Markdown as a letter, and how many of its pictures are missing there: from elsewhere, gone, or within a text. */
 async function letterOf(source: string, locale: SupportedLocale) {
   const { doc, pictures } = await readMarkdown(source, locale)
-  const whole = await withPictures(doc, dirname(source))
+  const whole = await withPictures(doc, dirname(source), locale)
   const isThere = (block: DocBlock) => block.type === 'image' && block.src.startsWith('data:')
   const shown = whole.tabs.flatMap(({ blocks }) => blocks).filter(isThere)
   return { content: await wordOf(whole), omitted: pictures - shown.length }
