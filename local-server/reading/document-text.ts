@@ -26,11 +26,15 @@ const AROUND = '[Around this text, to read and not to change]'
 export const wholeText = ({ text, around }: Pick<DocumentText, 'text' | 'around'>): string =>
   around === '' ? text : `${text}\n\n${AROUND}\n${around}`
 
+/** Stands above what change_file can put back. */
+export const REVISIONS = '[Its revisions, the newest first]'
+
 /** What a model writes anew from all that it has read. Notes and headers stay where they are. */
-export const withoutAround = (written: string): string => {
-  const end = written.lastIndexOf(AROUND)
-  return end < 0 ? written : written.slice(0, end).trimEnd()
-}
+export const withoutAround = (written: string): string =>
+  [REVISIONS, AROUND].reduce((text, heading) => {
+    const end = text.lastIndexOf(heading)
+    return end < 0 ? text : text.slice(0, end).trimEnd()
+  }, written)
 
 /** Notes and comments are as long as a document at most. */
 export function shortened({ text, around, isCut }: DocumentText, most: number): DocumentText {

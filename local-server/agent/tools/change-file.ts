@@ -7,11 +7,13 @@ import { missingArg, saysNothing } from '../../models/fitting-args'
 import type { Artifact } from '../../store/artifacts'
 import { isOfficeFile } from '../../office/from-text'
 import type { Written } from '../../office/from-text'
+import { titleOf } from '../../workbench/create'
 import { editText, isThere } from '../../workbench/edits/edit-text'
 import { restLeftIn } from '../../workbench/edits/left-out'
 import { twiceWritten } from '../../workbench/edits/written-twice'
 import { readWords } from '../../reading/peoples-files'
 import { readAsText } from '../../reading/read-file'
+import { splitContext } from '../begin-turn'
 import { textsIn } from '../texts/texts'
 import { contentOver, letterIn, textOver } from './office-layout'
 import type { Extent } from './office-layout'
@@ -94,7 +96,8 @@ export const changeFile: Toolkit = (place) => {
         const change = {
           path: artifact.file,
           content: written.content,
-          summary: trimmed(summary) || 'Changed',
+          // Of several that say the same, nobody finds the one to go back to.
+          summary: trimmed(summary) || titleOf(splitContext(place.task.input).shown) || 'Changed',
         }
         if (!(await artifacts.save(artifact, change, newest?.id ?? null))) {
           return refused(

@@ -3,6 +3,7 @@ import { asText, trimmed } from '../../../shared/json'
 import { plainName } from '../../../shared/plain-name'
 import { DOCUMENT_END, readAsWritten } from '../../documents/for-agent'
 import { missingArg } from '../../models/fitting-args'
+import { REVISIONS } from '../../reading/document-text'
 import { readAsText, readWholeText } from '../../reading/read-file'
 import { asTyped } from '../../reading/peoples-files'
 import { withoutData } from '../../reading/without-data'
@@ -142,7 +143,7 @@ async function revisionsOf(place: Workplace, artifact: Artifact | null): Promise
   const lines = revisions
     .slice(0, MOST_REVISIONS)
     .map(({ number, summary }) => `${number}: ${summary}`)
-  return `\n\n[Its revisions, the newest first]\n${lines.join('\n')}`
+  return `\n\n${REVISIONS}\n${lines.join('\n')}`
 }
 
 async function listFiles(place: Workplace, folder = '', words = ''): Promise<string> {
