@@ -37,7 +37,7 @@ function withoutTitle(markdown: string, title: string): string {
 const createDoc = (place: Workplace): Tool => ({
   name: 'create_doc',
   description:
-    'Writes a doc: it opens beside the chat, where the person reads it and writes in it, too. For reports, notes, plans and whatever else is read and worked on. It draws no diagrams or formulas from code; change_doc makes charts of its tables.',
+    'Writes a doc: it opens beside the chat, where the person reads it and writes in it, too. For reports, notes, plans and whatever else is read and worked on. It draws no diagrams or formulas from code; change_doc makes charts of its tables. A letter that has to go out belongs into a .docx: an exported doc has its name on top.',
   parameters: {
     type: 'object',
     properties: {
