@@ -30,7 +30,8 @@ export interface Turn {
   readonly variables: () => Promise<Readonly<Record<string, string>>>
   /** A folder for what its programs keep for their next run. It goes with the task, and may not be there yet. */
   readonly scratch: string
-  readonly tell: (event: NewEvent) => void
+  /** What says something once more waits for the end: then the page folds away where it stood first. */
+  readonly tell: (event: NewEvent, when?: 'at the end') => void
   /** Waits for the person. */
   readonly ask: (questions: readonly Question[]) => Promise<Answers>
   readonly askLeave: (wish: Omit<Approval, 'id' | 'scope'>) => Promise<Decision>
@@ -56,6 +57,8 @@ export class TurnFailure extends Error {
 /** The same turn, as those see it who run it and answer for the person. */
 export interface LiveTurn extends Turn {
   readonly id: string
+  /** What was kept for the end. */
+  readonly tellRest: () => void
   readonly steer: (message: Message, change?: Partial<Session>) => void
   /** Takes what came in too late for the engine as the next thing to do. */
   readonly takeLeftovers: () => boolean
@@ -74,8 +77,12 @@ export function openTurn(
   const { signal } = stopping
   let message = begun
   let steers: Message[] = []
+  let rest: NewEvent[] = []
   let settle: ((given: unknown) => void) | null = null
-  const tell = (event: NewEvent) => task.tell({ turn_id: id, ...event })
+  const tell: Turn['tell'] = (event, when) => {
+    if (when) rest.push(event)
+    else task.tell({ turn_id: id, ...event })
+  }
 
   /** Until the person has answered, or stops the task. */
   const waitFor = <T>(pending: Partial<Session>) =>
@@ -111,6 +118,11 @@ export function openTurn(
     message: () => message,
     earlier: () => task.events().after(0),
     tell,
+    tellRest() {
+      const left = rest
+      rest = []
+      for (const event of left) tell(event)
+    },
     keep: task.keep,
     takeSteers,
     takeLeftovers() {

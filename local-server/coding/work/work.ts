@@ -130,6 +130,7 @@ export function openWork(tasks: TaskStore, workshop: Workshop): Work {
           // People can write meanwhile, too: whatever is left over is looked for after this.
           const text = await changes()
           if (text !== '') turn.tell({ type: 'diff', text })
+          turn.tellRest()
         }
       } while (turn.takeLeftovers())
       turn.signal.throwIfAborted()
