@@ -1,6 +1,7 @@
 import { whoIs } from './connections'
 import type { Connection } from './connections'
 import { defaultModel, knownModels } from './models'
+import type { Settings } from '../store/settings'
 import { ONLY_RESPONSES } from './objections'
 import { readRefusal } from './refusals'
 import { noAnswerOf, send } from './wire'
@@ -14,11 +15,15 @@ export interface ProbeResult {
 }
 
 /** One tiny question: the only thing that tells a working key from one that merely looks right. */
-export async function probe(connection: Connection, model: string): Promise<ProbeResult> {
+export async function probe(
+  connection: Connection,
+  model: string,
+  settings: Settings,
+): Promise<ProbeResult> {
   const { type, key, baseUrl, protocol } = connection
   if (key === '' && type !== 'openai_compatible') return fail('missing API key')
   if (baseUrl === '') return fail('missing base URL')
-  const asked = model || (await defaultModel(connection)) || 'gpt-5.5'
+  const asked = model || (await defaultModel(connection, settings)) || 'gpt-5.5'
   const question = { model: asked, messages: [{ role: 'user', content: 'ping' }] }
   const [path, body] =
     protocol === 'messages'
@@ -33,7 +38,7 @@ export async function probe(connection: Connection, model: string): Promise<Prob
     // Known there, and asked in that protocol from the first message on.
     if (ONLY_RESPONSES.test(message)) return { status: 'ok', detail: '' }
     const isAboutModel = response.status === 404 && /model/i.test(message)
-    const names = isAboutModel ? (await knownModels(connection)).slice(0, MOST_NAMED) : []
+    const names = isAboutModel ? (await knownModels(connection, settings)).slice(0, MOST_NAMED) : []
     // The page has its own words for a bare number.
     if (names.length > 0) return fail(`${message} – ${whoIs(connection)} has ${names.join(', ')}.`)
     return fail(`HTTP ${response.status}${message ? `: ${message}` : ''}`)

@@ -122,7 +122,7 @@ async function testProviders({ settings, hosted }: Stores, providers: unknown) {
       }
       const chosen = settings.value('planning_provider') === type
       const model = chosen ? settings.value('planning_model') : ''
-      return [{ type: asText(entry.type), ...(await probe(connection, model)) }]
+      return [{ type: asText(entry.type), ...(await probe(connection, model, settings)) }]
     }),
   )
   const found = results.flat()

@@ -12,6 +12,7 @@ import {
 } from '../../api/coding/records/computers'
 import { readProject } from '../../api/coding/records/projects'
 import { readSession, readSourceContext } from '../../api/coding/records/session'
+import { refreshAgentCatalog } from '../../state/data/agent-catalog'
 import { savedConnections } from '../../state/data/connections'
 import { taskActionError } from '../data/task-actions'
 import { loadCodeProjects, selectCodeProject } from '../data/use-code-projects'
@@ -195,4 +196,14 @@ test('plan mode is turned on by its command, and asked for', async () => {
   await userEvent.click(await screen.findByRole('button', { name: 'Start planning' }))
   await waitFor(() => expect(create).toHaveBeenCalledOnce())
   expect(create.mock.calls[0]?.[0]).toMatchObject({ task_mode: 'plan' })
+})
+
+test('a task waits for a choice while nobody knows which model answers in chats', async () => {
+  stub('models').mockResolvedValue(['', 'gpt-5.5'])
+  refreshAgentCatalog()
+  selectCodeProject('ferry')
+  render(<CodeNewTaskView />)
+  await userEvent.type(field(), 'Read the tides')
+  await screen.findByText('Choose another model.')
+  expect(startButton().disabled).toBe(true)
 })

@@ -15,7 +15,8 @@ test('an answer for an earlier account is dropped, and models that failed are as
   )
   engines.mockResolvedValue([readEngine({ id: 'codex' })])
   const models = vi.spyOn(codingApi, 'models').mockRejectedValueOnce(new Error('No answer.'))
-  models.mockResolvedValue(['gpt'])
+  // The one that answers in chats comes first, and is not known yet.
+  models.mockResolvedValue(['', 'gpt'])
   const { result } = renderHook(() => ({
     catalog: useCodeAgentCatalog(),
     first: useEngineModels('codex'),
@@ -24,12 +25,17 @@ test('an answer for an earlier account is dropped, and models that failed are as
   expect(result.current.first.isLoading).toBe(true)
   await settle()
   expect(models).toHaveBeenCalledOnce()
-  expect(result.current.first).toEqual({ ids: [], error: 'No answer.', isLoading: false })
+  expect(result.current.first).toMatchObject({ ids: [], error: 'No answer.', isLoading: false })
 
   refreshAgentCatalog()
   await settle()
   answerLate()
   await settle()
   expect(result.current.catalog.engines.map(({ id }) => id)).toEqual(['codex'])
-  expect(result.current.second).toEqual({ ids: ['gpt'], error: '', isLoading: false })
+  expect(result.current.second).toEqual({
+    ids: ['gpt'],
+    usual: '',
+    error: '',
+    isLoading: false,
+  })
 })

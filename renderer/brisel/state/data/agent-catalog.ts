@@ -12,6 +12,8 @@ import { settings } from './settings'
 
 interface EngineModels {
   readonly ids: readonly string[]
+  /** What new tasks begin with. Empty while nobody knows. */
+  readonly usual: string
   readonly error: string
 }
 
@@ -22,6 +24,8 @@ interface AgentCatalog {
   /** Of the engines that somebody has asked for. */
   readonly models: ReadonlyMap<string, EngineModels>
 }
+
+const NO_MODELS: EngineModels = { ids: [], usual: '', error: '' }
 
 const catalog = createStore<AgentCatalog>({
   engines: [],
@@ -50,9 +54,9 @@ async function readEngines(): Promise<void> {
 async function readModels(engineId: string): Promise<void> {
   const mine = generation
   const models = await codingApi.models(engineId).then(
-    (ids) => ({ ids, error: '' }),
+    (listed) => ({ ids: listed.filter((id) => id !== ''), usual: listed[0] ?? '', error: '' }),
     (failure: unknown) => ({
-      ids: [],
+      ...NO_MODELS,
       error: messageOf(failure, sharedTranslator('code')('catalog.loadModelsFailed')),
     }),
   )
@@ -129,5 +133,5 @@ export function useEngineModels(engineId: string) {
   useEffect(() => {
     if (isMissing) void loadEngineModels(engineId)
   }, [engineId, isMissing])
-  return { ids: known?.ids ?? [], error: known?.error ?? '', isLoading: isMissing }
+  return { ...(known ?? NO_MODELS), isLoading: isMissing }
 }

@@ -85,7 +85,8 @@ export function useAgentChoice(project: CodeProject | null) {
       ? wishedModel
       : default_model && isOffered
         ? default_model
-        : pickFallbackModel(wishedModel, enabled, default_model || usualModel)
+        : // The first of the others would be another provider's than the one that answers in chats.
+          models.usual && pickFallbackModel(wishedModel, enabled, default_model || usualModel)
 
   const efforts = effortOptionsFor(model, known.modelEfforts)
   const projectEffort = project?.default_reasoning_effort
