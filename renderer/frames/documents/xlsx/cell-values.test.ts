@@ -26,3 +26,11 @@ test.each([
   const workbook = { texts: [], isFrom1904: false }
   expect(readValue({ ...cell, type: 'n', value }, style, workbook).text).toBe(shown)
 })
+
+test.each(['#,##0.00\\ [$€-407]', '#,##0.00 "€"'])('amounts of %s are written alike', (format) => {
+  const style = { ...look, format, formatId: 164, isDate: false }
+  const workbook = { texts: [], isFrom1904: false }
+  expect(readValue({ ...cell, type: 'n', value: '1234.5' }, style, workbook).text).toBe(
+    '1,234.50 €',
+  )
+})
