@@ -27,10 +27,12 @@ test.each([
   expect(readValue({ ...cell, type: 'n', value }, style, workbook).text).toBe(shown)
 })
 
-test.each(['#,##0.00\\ [$€-407]', '#,##0.00 "€"'])('amounts of %s are written alike', (format) => {
+test.each([
+  ['#,##0.00\\ [$€-407]', 1234.5, '1,234.50 €'],
+  ['#,##0.00 "€"', 1234.5, '1,234.50 €'],
+  ['General', 1_234_567_890_123, '1234567890123'],
+])('%s shows %d as %s', (format, value, shown) => {
   const style = { ...look, format, formatId: 164, isDate: false }
   const workbook = { texts: [], isFrom1904: false }
-  expect(readValue({ ...cell, type: 'n', value: '1234.5' }, style, workbook).text).toBe(
-    '1,234.50 €',
-  )
+  expect(readValue({ ...cell, type: 'n', value: String(value) }, style, workbook).text).toBe(shown)
 })

@@ -33,7 +33,9 @@ const SHOWN = { throws: false, nbsp: false } as const
 
 function showNumber(value: number, style: CellStyle | undefined): CellValue {
   const id = style?.formatId ?? 0
-  const pattern = style?.format ?? OWN_DATES[id] ?? getFormatFromId(id) ?? 'General'
+  const given = style?.format ?? OWN_DATES[id] ?? getFormatFromId(id) ?? 'General'
+  // Programs write a long one as a power of ten where it has no room. Here columns are as wide as their figures.
+  const pattern = given === 'General' && Number.isSafeInteger(value) ? '0' : given
   const colour = pattern.includes('[') ? formatColor(pattern, value, SHOWN) : null
   return {
     kind: 'number',
