@@ -112,6 +112,16 @@ it('never calls work done that is not, and stops a model that is lost', async ()
   expect(lost.asked).toHaveLength(4)
 })
 
+it.each([
+  ['length', 11, 'automatic continuations ran out'],
+  ['content_filter', 2, 'content filter'],
+])('stops a model whose answers all end early by %s', async (reason, requests, why) => {
+  const cutOff = Array.from({ length: 12 }, () => [piece({ content: 'It ' }), ...finish(reason)])
+  const { task, asked } = await runModel(cutOff)
+  expect(asked).toHaveLength(requests)
+  expect(task.last_error).toContain(why)
+})
+
 const saysAndCalls = (content: string, call: readonly object[]) => [piece({ content }), ...call]
 
 it.each([
