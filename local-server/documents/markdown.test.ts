@@ -68,6 +68,7 @@ test.each([
   ['dates in a list', '- 5. March: try\n- 12. March: sell', '- 5. March: try\n- 12. March: sell'],
   ['an inner list', '1. Mix\n  - rye\n2. Bake', '1. Mix\n    - rye\n2. Bake'],
   ['a task within another', '- [ ] Bake\n    - [x] Mix', '- [ ] Bake\n    - [x] Mix'],
+  ['a note to a starred word', '\\* without tax', '\\* without tax'],
   ['steps that have one number', '1. Mix\n1. Bake', '1. Mix\n2. Bake'],
   ['strong words that a word follows', '**Call:**now', '**Call**:now'],
 ])('a doc and a letter say the same: %s', async (_, markdown, written) => {

@@ -94,7 +94,8 @@ function written(paragraph: Paragraph, style: Style | undefined, markOf: MarkOf)
   const indent = mark === '' ? '' : INDENT.repeat(level + 1)
   const lines = text.slice(box?.length ?? 0).replaceAll('\n', HARD_BREAK + indent)
   return mark === ''
-    ? { text: `${label} ${lines}`.trimStart(), label }
+    ? // A note to a starred word is no item.
+      { text: `${label} ${lines.replace(/^\*(?=\s)/, '\\*')}`.trimStart(), label }
     : { text: `${INDENT.repeat(level)}${mark} ${lines}`, isItem: true }
 }
 
