@@ -10,8 +10,20 @@ export interface FileBeside {
   readonly path: string
 }
 
-/** Puts files beside a page, so that they go along when it is shared. What is newer there stays. */
-export async function putBeside(folder: string, files: readonly FileBeside[]): Promise<void> {
+export async function isThere(folder: string, name: string): Promise<boolean> {
+  const path = await inside(folder, name)
+  return path !== null && (await orIfMissing(stat(path), null)) !== null
+}
+
+/**
+ * Puts files beside a page, so that they go along when it is shared. What is newer there stays.
+ * @returns those that it has put there
+ */
+export async function putBeside(
+  folder: string,
+  files: readonly FileBeside[],
+): Promise<readonly FileBeside[]> {
+  const put: FileBeside[] = []
   for (const { name, path } of files) {
     const target = await inside(folder, name)
     const [given, known] = await Promise.all(
@@ -20,5 +32,7 @@ export async function putBeside(folder: string, files: readonly FileBeside[]): P
     if (!target || !given || (known && known.mtimeMs >= given.mtimeMs)) continue
     await makeFolder(dirname(target))
     await copyFile(path, target, constants.COPYFILE_FICLONE)
+    put.push({ name, path })
   }
+  return put
 }

@@ -1,11 +1,11 @@
-import { readFile, utimes } from 'node:fs/promises'
+import { readFile } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import { unescape as decoded } from 'node:querystring'
 import { orIfMissing } from '../../../node/files'
 import type { Pictures } from '../../office/from-markdown'
 import { isOfficeFile } from '../../office/from-text'
 import { pictureOf } from '../../office/picture'
-import { putBeside } from '../../store/beside'
+import { isThere } from '../../store/beside'
 import type { FileBeside } from '../../store/beside'
 import type { AttachedFile, Task } from '../agent'
 import { asTyped, readWords } from '../../reading/peoples-files'
@@ -121,7 +121,10 @@ export async function picturesFor(file: string, files: readonly FileBeside[]): P
   return new Map((await Promise.all(pictures)).flat())
 }
 
-/** Many models write the styles and scripts of a page as files of their own, after the page, and sites of several pages. */
+/**
+ * Many models write the styles and scripts of a page as files of their own, after the page, and sites of several
+ * pages. A page gets those that it lacks: the others are renewed by themselves.
+ */
 export async function completePages(place: Workplace, part: string): Promise<void> {
   if (!/\.(?:css|m?js|json|csv|svg|html?)$/i.test(part)) return
   const { artifacts } = place.stores
@@ -132,12 +135,11 @@ export async function completePages(place: Workplace, part: string): Promise<voi
     const shown = await filesNamedIn(place, text, page.file)
     const parts = shown.filter(({ name }) => basename(name) === part)
     if (parts.length === 0) continue
-    await artifacts.writeIn(page, async (folder) => {
-      await putBeside(folder, parts)
-      if (isPage(part)) return
-      // Who looks at it sees it anew.
-      await utimes(join(folder, page.file), new Date(), new Date())
-    })
+    const areThere = await Promise.all(parts.map(({ name }) => isThere(page.folder, name)))
+    await artifacts.putBeside(
+      page,
+      parts.filter((_, at) => !areThere[at]),
+    )
     // A page that it leads to changes nothing of its looks.
     if (isPage(part)) continue
     const artifact = await artifacts.record(page)

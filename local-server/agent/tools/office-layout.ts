@@ -13,7 +13,6 @@ import { readAsText } from '../../reading/read-file'
 import { lacksData } from '../../reading/without-data'
 import { isRtf } from '../../../shared/rtf'
 import type { Artifact } from '../../store/artifacts'
-import { putBeside } from '../../store/beside'
 import { filesNamedIn, picturesFor } from './named-files'
 import { restLeftIn } from '../../workbench/edits/left-out'
 import type { Workplace } from './tool'
@@ -186,7 +185,7 @@ export async function contentOver(
   const made = contentFor(file, text, known, pictures)
   if (!made.ok) return made
   if (!isOfficeFile(file)) {
-    await place.stores.artifacts.writeIn(artifact, (now) => putBeside(now, shown))
+    await place.stores.artifacts.putBeside(artifact, shown)
     return made
   }
   const isTheirs = bytes?.includes(MARK) === true
