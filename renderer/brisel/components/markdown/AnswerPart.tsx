@@ -56,14 +56,21 @@ const isElement = (node: RootContent): node is Element => node.type === 'element
 const named = (nodes: readonly RootContent[], name: string): Element | undefined =>
   nodes.filter(isElement).find(({ tagName }) => tagName === name)
 
+/** The dates "5. March" and "12. March" are a list, too: each keeps its number. */
+function itemsOf({ children, properties: { start } }: Element): readonly Element[] {
+  const items = children.filter(isElement)
+  if (items[0] && start !== undefined) items[0].properties['value'] = String(start)
+  return items
+}
+
 /**
  * What stands under an item without the indentation that markdown wants ends the list there. It was
  * meant for the item, and the items after it for the same list.
  */
 function listItems([list, ...others]: readonly Element[]): readonly Element[] {
-  const items = list?.children.filter(isElement) ?? []
+  const items = list ? [...itemsOf(list)] : []
   for (const other of others) {
-    if (other.tagName === list?.tagName) items.push(...other.children.filter(isElement))
+    if (other.tagName === list?.tagName) items.push(...itemsOf(other))
     else items.at(-1)?.children.push(other)
   }
   return items

@@ -52,6 +52,14 @@ describe('what comes from outside', () => {
   })
 })
 
+test('dates at the beginning of lines keep their day', () => {
+  const answer = show(
+    '5. March: try\n12. March: bake\n19. March: sell\n26. March: rest\n2. April: go on',
+  )
+  const days = Array.from(answer.querySelectorAll('li'), ({ value }) => value)
+  expect(days).toEqual([5, 12, 19, 26, 2])
+})
+
 test('comments show what a passage is about, and nothing else', () => {
   const answer = show('a\n\n<!-- topic:budget owner:finance -->\n\n<!-- only words -->\n\nb')
   const marks = Array.from(answer.querySelectorAll('.markdown-remark'), (mark) => mark.textContent)
@@ -147,7 +155,7 @@ test.each([
 ])('keeps what stands under an item with too little indentation, or none: %j', (text, items) => {
   const lists = Array.from(show(text).querySelectorAll('ol, ul'))
     .filter((list) => !list.closest('li'))
-    .map((list) => list.innerHTML.replaceAll('\n', ''))
+    .map((list) => list.innerHTML.replaceAll(/\n| value="\d+"/g, ''))
   expect(lists.join(', ')).toBe(items)
 })
 

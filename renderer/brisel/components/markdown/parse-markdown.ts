@@ -15,6 +15,7 @@ import remarkParse from 'remark-parse'
 import { unified } from 'unified'
 import { remarkAddressEnds } from '../../../../shared/address-ends'
 import { flattenDeepNesting } from '../../../../shared/deep-nesting'
+import { remarkLists } from '../../../../shared/markdown/lists'
 import {
   remarkCommentEnds,
   remarkFilePatterns,
@@ -34,6 +35,7 @@ const reader = () =>
     // Markdown's own rule for emphasis counts on blanks between words.
     .use(remarkCjkFriendly)
     .use(remarkProducts)
+    .use(remarkLists)
     .use(remarkMath, { singleDollarTextMath: false })
 
 const ofModels = reader().freeze()
