@@ -1,7 +1,11 @@
-import type { CodingEvent, FolderRecord, TaskRecord } from '../../shared/answers/coding'
+import type { CodingEvent } from '../../shared/answers/coding/events'
+import type { FolderRecord, TaskRecord } from '../../shared/answers/coding/session'
 import type { FixAttempt } from './delivery-records'
 
-export type * from '../../shared/answers/coding'
+export type * from '../../shared/answers/coding/computers'
+export type * from '../../shared/answers/coding/events'
+export type * from '../../shared/answers/coding/review'
+export type * from '../../shared/answers/coding/session'
 
 /** One coding task, with what only the server goes by. */
 export interface Session extends TaskRecord {

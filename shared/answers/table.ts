@@ -1,15 +1,10 @@
 import type { JsonRecord } from '../json'
 import type { SettingRow } from '../settings'
-import type {
-  ChangedFile,
-  CodingEvent,
-  Delivery,
-  Inspection,
-  LibraryDocument,
-  TaskAnswer,
-  TerminalAnswer,
-  TerminalSnapshot,
-} from './coding'
+import type { ChangedFile, Delivery } from './coding/review'
+import type { CodingEvent, TerminalAnswer, TerminalSnapshot } from './coding/events'
+import type { Inspection } from './coding/computers'
+import type { LibraryDocument } from './coding/skills'
+import type { TaskAnswer } from './coding/session'
 
 /**
  * What the local server answers, by its routes. Its handlers and the page's requests take their types

@@ -11,7 +11,7 @@ import type { Account, Accounts } from './accounts'
 import { copiesOf, placeOf, placesOf } from './plan'
 import type { Place } from './plan'
 import { push } from './push'
-import type { Delivery } from '../../../shared/answers/coding'
+import type { Delivery } from '../../../shared/answers/coding/review'
 
 const PULL_REQUEST_ACTIONS = ['ready', 'merge', 'resolve_thread'] as const
 

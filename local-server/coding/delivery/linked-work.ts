@@ -6,7 +6,7 @@ import type { Task } from '../../workbench/store/task-store'
 import { isProvider } from './accounts'
 import type { Accounts } from './accounts'
 import { keep } from './deliveries'
-import type { Delivery } from '../../../shared/answers/coding'
+import type { Delivery } from '../../../shared/answers/coding/review'
 
 /** Telling the issues of a task how it went. */
 export interface LinkedWork {

@@ -1,4 +1,4 @@
-import type { LibraryItem } from '../../../shared/answers/coding'
+import type { LibraryItem } from '../../../shared/answers/coding/skills'
 
 /** What an agent gets to read of one entry. */
 export interface SkillText {

@@ -1,7 +1,7 @@
 import { basename, dirname } from 'node:path/posix'
 import { readFrontMatter } from '../../store/skills'
 import { git } from '../../workbench/git/git'
-import type { LibraryItem } from '../../../shared/answers/coding'
+import type { LibraryItem } from '../../../shared/answers/coding/skills'
 
 /** Something that a team shares in a repository. */
 export interface TeamItem extends Pick<LibraryItem, 'kind' | 'name' | 'description' | 'path'> {}

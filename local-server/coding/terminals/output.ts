@@ -1,4 +1,7 @@
-import type { TerminalOutputFrame as Frame, TerminalSnapshot } from '../../../shared/answers/coding'
+import type {
+  TerminalOutputFrame as Frame,
+  TerminalSnapshot,
+} from '../../../shared/answers/coding/events'
 import type { EventChannel, LiveChannel } from '../../../node/http/replies'
 
 /** About what the page's terminal holds: 100,000 lines. */

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import type { TerminalSnapshot } from '../../../shared/answers/coding'
+import type { TerminalSnapshot } from '../../../shared/answers/coding/events'
 import type { LiveChannel } from '../../../node/http/replies'
 import { openOutput, tellEnd } from './output'
 import { startProgram } from './program'

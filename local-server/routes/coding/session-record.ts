@@ -1,5 +1,5 @@
 import { json } from '../../../node/http/replies'
-import type { TaskAnswer } from '../../../shared/answers/coding'
+import type { TaskAnswer } from '../../../shared/answers/coding/session'
 import type { Coding } from '../../coding/coding'
 import type { Session } from '../../workbench/records'
 import type { Task } from '../../workbench/store/task-store'

@@ -3,7 +3,7 @@ import type {
   CodingEventType,
   TerminalOutputFrame,
   TerminalSnapshot,
-} from '../../../../../shared/answers/coding'
+} from '../../../../../shared/answers/coding/events'
 import { isRecord, isString, textOf } from '../../../../../shared/json'
 
 export type { CodingEventType, TerminalOutputFrame, TerminalSnapshot }

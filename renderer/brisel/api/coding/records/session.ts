@@ -1,4 +1,4 @@
-import type { TaskCapability } from '../../../../../shared/answers/coding'
+import type { TaskCapability } from '../../../../../shared/answers/coding/session'
 import { flag, listOf, mapOf, maybe, number, recordOf, said, text, texts } from '../../readers'
 
 const readApproval = recordOf({
