@@ -3,6 +3,9 @@ const LONGEST_OVERLAP = 400
 const SHORTEST_OVERLAP = 24
 /** A line that broke off is known by less. */
 const SHORTEST_LINE = 3
+const ITEM = /^(?:[-*+]|\d+[.)]) ?$/
+/** Servers take off the line's end that comes before it. */
+const NEW_LINE = /^(?:[-*+]|\d+[.)]|#{1,6}) /
 
 /** A text that was cut off and went on. Models like to begin with the last line once more, or with all of it. */
 export function joined(begun: string, rest: string): string {
@@ -15,9 +18,10 @@ export function joined(begun: string, rest: string): string {
   }
   const line = begun.slice(begun.lastIndexOf('\n') + 1).trimStart()
   const [, blank = '', next = ''] = /^(\s*)([^]*)$/.exec(rest) ?? []
-  return line.length >= SHORTEST_LINE && next.startsWith(line)
-    ? begun + rest.slice(blank.length + line.length)
-    : begun + rest
+  const isItem = ITEM.test(line) && next.startsWith(`${line.trim()} `)
+  if (isItem || (line.length >= SHORTEST_LINE && next.startsWith(line)))
+    return begun + rest.slice(blank.length + line.length)
+  return begun + (/[^\s\d]$/.test(begun) && NEW_LINE.test(rest) ? '\n' : '') + rest
 }
 
 /** Some models give their whole answer once more after each tool. */
