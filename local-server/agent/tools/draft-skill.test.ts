@@ -36,11 +36,11 @@ test('what the agent remembers is what the person finds, and what they change co
   const provider = await startTestProvider([
     note('Write in British English'),
     note('Prices have no cents'),
-    note('Prices have cents', { category: 'lessons', replaces: '- Prices have no cents' }),
+    note('Prices have cents', { category: 'lessons', replaces: '- prices have no cents.' }),
     note('Dates have dots'),
     note('Only here', { only_this_project: true }),
     says('Noted'),
-    calls('forget', { line: 'Dates have dots' }),
+    calls('forget', { line: 'Dates have dots.' }),
     says('Forgotten'),
     says('Yes'),
     says('Yes'),

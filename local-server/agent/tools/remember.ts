@@ -80,7 +80,7 @@ const forget = (place: Workplace): Tool => ({
     await putMemory(place.stores.memory, known, (before) =>
       before
         .split('\n')
-        .filter((one) => bare(one) !== note)
+        .filter((one) => !isSame(one, note))
         .join('\n'),
     )
     return succeeded('Forgotten.', note)
@@ -97,7 +97,7 @@ const memoryWith = (place: Workplace, note: string) =>
     : memoriesIn(place.stores.memory, projectOf(place)).find(({ content }) =>
         asText(content)
           .split('\n')
-          .some((line) => bare(line) === note),
+          .some((line) => isSame(line, note)),
       )
 
 /** Who wants to decide on what is kept is asked. Null where it may be done. */
@@ -125,12 +125,19 @@ const bare = (line: string) =>
     .replace(/^[-*] /, '')
     .trim()
 
+/** Models copy a line but for its full stop, or begin it with a capital. */
+const wordsOf = (line: string) =>
+  bare(line)
+    .toLowerCase()
+    .replace(/[.!。]+$/, '')
+const isSame = (one: string, other: string) => wordsOf(one) === wordsOf(other)
+
 /** Each note is a line of a list. What is known already is not written twice. */
 function withNote(before: string, note: string, old: string): string {
   const line = `- ${note}`
   const lines = before.trimEnd().split('\n')
-  const at = old === '' ? -1 : lines.findIndex((one) => bare(one) === old)
+  const at = old === '' ? -1 : lines.findIndex((one) => isSame(one, old))
   if (at !== -1) return lines.with(at, line).join('\n')
-  if (lines.includes(line)) return before
+  if (lines.some((one) => isSame(one, note))) return before
   return [...lines.filter((one, index) => one !== '' || index > 0), line].join('\n')
 }
