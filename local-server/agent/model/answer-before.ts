@@ -33,8 +33,9 @@ export function watchForAnswers(stage: Stage): Answers {
   const latest = () => stage.written().slice(before.at(-1)?.end ?? 0)
   /** Takes back what a model wrote once more to go on. */
   const join = () => {
+    if (cutAt === null) return
     const text = latest()
-    const rest = cutAt === null ? '' : stage.written().slice(cutAt)
+    const rest = stage.written().slice(cutAt)
     const whole = joined(text.slice(0, text.length - rest.length), rest)
     cutAt = null
     if (whole === text) return
