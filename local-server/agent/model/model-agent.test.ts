@@ -420,3 +420,17 @@ test.each<readonly [string, readonly TestAnswer[], string]>([
   const { items } = await json('GET', '/conversations/task-1/items')
   expect(asText(recordsOf(items)[1]?.content).trim()).toBe(stays)
 })
+
+test('what somebody adds is answered in a paragraph of its own', async () => {
+  const provider = await startTestProvider(async () => {
+    if (provider.seen.length > 1) return says('And salt.')
+    const addon = { conversation_id: 'task-1', text: 'Is that all?', force: true }
+    await json('POST', '/responses/addon', addon)
+    return says('You need flour.')
+  })
+  const { json, say } = await startTestServer()
+  await json('PUT', '/settings/openai_base_url', { value: provider.url })
+  await say('Bread', { conversation: 'task-1' })
+  const { items } = await json('GET', '/conversations/task-1/items')
+  expect(recordsOf(items).at(-1)?.content).toBe('You need flour.\n\nAnd salt.')
+})

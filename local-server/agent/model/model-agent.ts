@@ -91,6 +91,8 @@ export const modelAgent =
         if (isOver && isEmpty)
           return failed('empty_answer', `${whoIs(connection)} sent an empty answer.`)
         if (isOver) return done
+        // What the person added gets an answer of its own.
+        if (results.length === 0 && !isText && heard.text !== '') stage.write('\n\n')
         if (spent >= setting.tokens) return { kind: 'incomplete', reason: 'spend_ceiling' }
       }
       return { kind: 'incomplete', reason: 'round_cap' }
