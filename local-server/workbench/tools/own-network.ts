@@ -7,9 +7,12 @@ import { type Place, wayOfPassingFiles } from './passing-files'
 const findTool = (name: string) =>
   ['', '/usr/sbin/', '/sbin/'].map((folder) => findProgram(folder + name)).find(Boolean)
 
-/** With these rights, an administrator's program would go to the networks, files and disks of others. */
+/**
+ * With these rights, an administrator's program would go to the networks, files and disks of others. By the number that
+ * a file has on its disk, `dac_read_search` opens each one through the task's own folder.
+ */
 const NO_WAY_BACK = ['--bounding-set', '--inh-caps'].map(
-  (set) => `${set}=-sys_admin,-sys_ptrace,-sys_module,-sys_rawio,-sys_boot,-mknod`,
+  (set) => `${set}=-sys_admin,-sys_ptrace,-sys_module,-sys_rawio,-sys_boot,-mknod,-dac_read_search`,
 )
 
 /** All that a program has left running ends with it, and it can end none of the person's. */
