@@ -26,6 +26,9 @@ export const QUIETLY: readonly string[] = [
   'diff.submodule=short',
 ]
 
+/** Some people's filters are modules of Python, which would take them, and all that they use, from the folder around it. */
+export const QUIET_VARIABLES: Readonly<Record<string, string>> = { PYTHONSAFEPATH: '1' }
+
 /** Packages are no changes, also where nobody told the repository to ignore them. */
 export const NEW_FILES: readonly string[] = [
   '--',

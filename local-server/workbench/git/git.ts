@@ -2,7 +2,7 @@ import { execFile, spawn } from 'node:child_process'
 import { isAbsolute, join } from 'node:path'
 import { isFolder } from '../../../node/files'
 import { gitProgram } from '../../../node/find-program'
-import { LONG_PATHS, QUIETLY } from '../../../node/git'
+import { LONG_PATHS, QUIET_VARIABLES, QUIETLY } from '../../../node/git'
 import { runToItsEnd } from '../tools/command'
 import { environmentForPrograms } from '../tools/environment'
 
@@ -51,6 +51,7 @@ async function callOf(cwd: string, args: readonly string[], { env, withHooks }: 
         LC_ALL: 'C.UTF-8',
         // Who only looks must not keep people from committing in the same folder.
         GIT_OPTIONAL_LOCKS: '0',
+        ...(withHooks ? {} : QUIET_VARIABLES),
         ...env,
       },
     },

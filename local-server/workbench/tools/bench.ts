@@ -122,7 +122,7 @@ async function runLine(turn: Turn, given: string, wishes: RunWishes): Promise<Do
     signal: turn.signal,
     patienceMs: patienceFor(runsOwnTests(command, tests), minutes),
     isWhole: tellsOfTests(command, tests),
-    variables: await turn.variables(),
+    variables: { ...(await turn.variables()), ...way.variables },
   })
   const data = { command, aggregatedOutput: output, exitCode: code }
   turn.tell({ ...about, phase: 'completed', data })
