@@ -1,24 +1,23 @@
 import { arch, hostname, platform } from 'node:os'
 import { basename } from 'node:path'
 import { asText } from '../../shared/json'
+import type { Computer as ComputerRecord } from '../../shared/answers/coding/computers'
 import type { Collection } from '../../node/collection'
 import { findProgram } from '../../node/find-program'
 
-/** As the runtime names them. */
-const PLATFORMS: Readonly<Record<string, string>> = { darwin: 'darwin', win32: 'windows' }
-
 const ID = 'local'
+const SYSTEM = platform()
 
 /** The computer that tasks run on, which here is this one alone. */
 export interface Computer {
   readonly name: () => string
   readonly rename: (name: string) => Promise<unknown>
-  readonly record: (activeRuns: number) => object
+  readonly record: (activeRuns: number) => ComputerRecord
   readonly shells: readonly string[]
 }
 
 export function openComputer(computers: Collection, release: string): Computer {
-  const known = platform() === 'win32' ? ['pwsh', 'powershell', 'cmd'] : ['bash', 'zsh', 'fish']
+  const known = SYSTEM === 'win32' ? ['pwsh', 'powershell', 'cmd'] : ['bash', 'zsh', 'fish']
   // The first one opens where nobody has chosen: people are used to their own.
   const own = basename(process.env.SHELL ?? '')
   const shells = known
@@ -38,7 +37,7 @@ export function openComputer(computers: Collection, release: string): Computer {
       last_seen_at: new Date().toISOString(),
       active_run_count: activeRuns,
       capabilities: {
-        platform: PLATFORMS[platform()] ?? 'linux',
+        platform: SYSTEM === 'win32' ? 'windows' : SYSTEM === 'darwin' ? SYSTEM : 'linux',
         architecture: arch() === 'x64' ? 'x86_64' : arch(),
         runtime_version: `brisel-desktop-${release}`,
         protocol_versions: [1],

@@ -1,5 +1,6 @@
 import { once } from 'node:events'
 import { connect } from 'node:net'
+import type { Preview } from '../../shared/answers/coding/review'
 import { oneAtATime } from '../../shared/queues'
 import { findProgram } from '../../node/find-program'
 import { folderFor } from './project-commands'
@@ -20,11 +21,6 @@ export interface ProjectRuns {
   readonly restart: (task: Task, terminal: Terminal, size: Size) => Promise<boolean>
   /** Where the page is that a task's programs serve, or whether one may still come. */
   readonly preview: (session: Session) => Promise<Preview>
-}
-
-interface Preview {
-  readonly preview_url: string | null
-  readonly preview_pending: boolean
 }
 
 interface Run {

@@ -23,7 +23,7 @@ export async function wishIn(projects: CodeProjects, body: JsonRecord): Promise<
   const resources = resourcesIn(projects, id, body)
   for (const resource of resources) await projects.fetch(resource)
   return {
-    project: { id, name: asText(project.name) },
+    project: { id, name: project.name },
     commands: commandsOf(resources),
     ports: await portsFor(project),
     sources,

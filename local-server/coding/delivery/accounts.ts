@@ -1,10 +1,9 @@
 import { asText, recordsOf } from '../../../shared/json'
+import type { Integration, Provider } from '../../../shared/answers/coding/projects'
 import type { Connections } from '../../connectors/connections'
 import { rowOf } from '../../connectors/connections'
 import type { CodeProjects } from '../projects'
 import { Refusal } from '../../workbench/refusal'
-
-export type Provider = 'github' | 'linear'
 
 /** An account through which a task reaches an outside service. */
 export interface Account {
@@ -52,6 +51,14 @@ export function openAccounts(connections: Connections, projects: CodeProjects): 
     },
   }
 }
+
+/** As the page reads it. */
+export const integrationOf = ({ provider, name, label, isConnected }: Account): Integration => ({
+  provider,
+  connection_name: name,
+  label,
+  status: isConnected ? 'connected' : 'reconnect',
+})
 
 export const isProvider = (value: unknown): value is Provider =>
   value === 'github' || value === 'linear'

@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto'
+import type { FixClaim } from '../../../shared/answers/coding/review'
 import { commitAll } from '../../workbench/git/commit'
 import type { Identities } from '../../workbench/git/identity'
 import type { Forge } from '../../practice/forge/forge'
@@ -15,7 +16,7 @@ const CLAIM_MS = 60_000
 /** Having the agent mend failing checks, as the task's policy allows it. */
 export interface Automation {
   /** Each failure is given out once, and each check so many times as the policy says. */
-  readonly claim: (task: Task, fingerprint: string) => Promise<object>
+  readonly claim: (task: Task, fingerprint: string) => Promise<FixClaim>
   /** Brings what such a turn has changed to its pull request. */
   readonly delivering: (engine: Engine) => Engine
 }

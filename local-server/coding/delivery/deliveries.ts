@@ -7,20 +7,25 @@ import { statusOf } from '../../practice/forge/status'
 import { reasonOf, Refusal } from '../../workbench/refusal'
 import { atRest } from '../review'
 import type { Task } from '../../workbench/store/task-store'
+import { integrationOf } from './accounts'
 import type { Account, Accounts } from './accounts'
 import { copiesOf, placeOf, placesOf } from './plan'
 import type { Place } from './plan'
 import { push } from './push'
-import type { Delivery } from '../../../shared/answers/coding/review'
+import type {
+  Delivery,
+  DeliveryPlan,
+  PullRequestStatus,
+} from '../../../shared/answers/coding/review'
 
 const PULL_REQUEST_ACTIONS = ['ready', 'merge', 'resolve_thread'] as const
 
 /** The way of a task's changes to others. All that leaves this machine was confirmed before. */
 export interface Deliveries {
-  readonly plan: (task: Task) => Promise<object>
+  readonly plan: (task: Task) => Promise<DeliveryPlan>
   /** One record for each draft, also for those that failed. */
   readonly open: (task: Task, request: JsonRecord) => Promise<readonly Delivery[]>
-  readonly act: (task: Task, request: JsonRecord) => Promise<object>
+  readonly act: (task: Task, request: JsonRecord) => Promise<PullRequestStatus>
 }
 
 export function openDeliveries(forge: Forge, accounts: Accounts): Deliveries {
@@ -62,12 +67,9 @@ export function openDeliveries(forge: Forge, accounts: Accounts): Deliveries {
       const own = accounts.of(session.project_id, 'github')
       const places = await placesOf(forge, session)
       return {
-        integrations: own.map(({ name, label, isConnected }) => ({
-          provider: 'github',
-          connection_name: name,
-          label,
-          status: isConnected ? 'connected' : 'reconnect',
-          detail: isConnected ? '' : `Connect ${label} again.`,
+        integrations: own.map((one) => ({
+          ...integrationOf(one),
+          detail: one.isConnected ? '' : `Connect ${one.label} again.`,
         })),
         items: places.map((place) => itemOf(place, accountFor(task, place, own))),
       }
@@ -158,7 +160,7 @@ function accountFor(task: Task, { request }: Place, own: readonly Account[]) {
   return opened?.connection_name ?? own.find(({ isConnected }) => isConnected)?.name ?? null
 }
 
-const itemOf = (place: Place, account: string | null) => ({
+const itemOf = (place: Place, account: string | null): DeliveryPlan['items'][number] => ({
   folder_id: place.folder.folder_id,
   folder_name: place.folder.folder_name,
   workspace_path: place.folder.workspace_path,

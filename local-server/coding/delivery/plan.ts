@@ -1,3 +1,4 @@
+import type { DeliveryItem } from '../../../shared/answers/coding/review'
 import { withoutKey } from '../../workbench/git/address'
 import { askGit } from '../../workbench/git/git'
 import { inspect } from '../../workbench/git/inspect'
@@ -10,7 +11,7 @@ import type { Session, TaskFolder } from '../../workbench/records'
 /** Where one folder of a task stands on its way to the others. */
 export interface Place {
   readonly folder: TaskFolder
-  readonly status: 'needs_commit' | 'no_changes' | 'ready' | 'published' | 'unavailable'
+  readonly status: DeliveryItem['status']
   readonly detail: string
   /** Without whatever somebody has put in it to sign in. */
   readonly remote: string | null

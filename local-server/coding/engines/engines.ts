@@ -1,3 +1,4 @@
+import type { AgentCommand, Engine as EngineRecord } from '../../../shared/answers/coding/computers'
 import { SOURCE_LOCALE } from '../../../shared/i18n/locales'
 import type { SupportedLocale } from '../../../shared/i18n/locales'
 import { MODEL_PROVIDERS } from '../../../shared/model-providers'
@@ -14,9 +15,9 @@ import { modelEngine } from './model/loop'
 import type { ModelSetting } from './model/loop'
 import { practiceEngine } from '../../practice/engine/practice'
 
-/** Who can do the work, by the names that the page reads. */
+/** Who can do the work. */
 export interface Engines {
-  readonly all: () => readonly object[]
+  readonly all: () => readonly EngineRecord[]
   readonly modelsOf: (engineId: string) => Promise<readonly string[]>
   readonly engineOf: (session: Session) => Engine
   /** Agents speak the language of the page that last turned to them. */
@@ -42,9 +43,9 @@ const NO_MODEL = 'Codex works with a model of your own. Set one up under “Agen
 const rowOf = (
   id: string,
   label: string,
-  commands: readonly object[],
+  commands: readonly AgentCommand[],
   reason: string | null = null,
-) => ({ id, label, ...SUPPORTED, available: reason === null, reason, commands })
+): EngineRecord => ({ id, label, ...SUPPORTED, available: reason === null, reason, commands })
 
 const practiceRow = rowOf(PRACTICE, 'Practice agent', [...practiceCommands, ...clientCommands])
 

@@ -1,4 +1,5 @@
 import { asList, asText, type JsonRecord, trimmed } from '../../../shared/json'
+import type { PersonalSkill } from '../../../shared/answers/coding/skills'
 import type { Item } from '../../../node/collection'
 import {
   dropSkill,
@@ -57,7 +58,7 @@ export function openPersonalSkills(skills: Skills) {
   }
 }
 
-const recordOf = (skill: Item) => ({
+const recordOf = (skill: Item): PersonalSkill => ({
   id: asText(skill.slug) || skill.id,
   name: skill.id,
   description: asText(skill.description),

@@ -1,9 +1,10 @@
+import type { Comment } from '../../../shared/answers/coding/projects'
 import { oneAtATime } from '../../../shared/queues'
 import type { Collection } from '../../../node/collection'
 import { Refusal } from '../../workbench/refusal'
 import { issueSeeds } from './issue-seeds'
 import { commentOn } from './records'
-import type { Comment, Issue } from './records'
+import type { Issue } from './records'
 
 /** The issues of the practice GitHub and Linear. */
 export interface Issues {

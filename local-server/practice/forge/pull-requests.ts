@@ -1,3 +1,4 @@
+import type { Comment } from '../../../shared/answers/coding/projects'
 import { oneAtATime } from '../../../shared/queues'
 import type { Collection } from '../../../node/collection'
 import { askGit } from '../../workbench/git/git'
@@ -6,7 +7,7 @@ import { MARKERS, runChecks } from './checks'
 import { reviewed } from './colleague'
 import { merge } from './merge'
 import { commentOn } from './records'
-import type { Comment, PullRequest } from './records'
+import type { PullRequest } from './records'
 import type { Repository } from './repositories'
 
 export interface Proposal {

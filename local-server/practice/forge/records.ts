@@ -1,15 +1,16 @@
+import type { Comment, Provider } from '../../../shared/answers/coding/projects'
+import type { PullRequestStatus } from '../../../shared/answers/coding/review'
 import type { Item } from '../../../node/collection'
 import type { Check } from './checks'
 
 /** One pull request as the practice GitHub keeps it. Its id is its address. */
-export interface PullRequest extends Item {
+export interface PullRequest
+  extends
+    Item,
+    Pick<PullRequestStatus, 'number' | 'title' | 'state' | 'review_state' | 'updated_at'> {
   readonly repository: string
-  readonly number: number
-  readonly title: string
   readonly body: string
   readonly author: string
-  readonly state: 'draft' | 'open' | 'merged'
-  readonly review_state: 'approved' | 'changes_requested' | 'pending' | 'none'
   readonly base: string
   readonly branch: string
   /** The newest commit of its branch that was looked at. */
@@ -19,7 +20,6 @@ export interface PullRequest extends Item {
   readonly comments: readonly Comment[]
   /** Why it can't be merged, for people. */
   readonly trouble: string
-  readonly updated_at: string
 }
 
 /** What a colleague has to say about one line. */
@@ -40,7 +40,7 @@ export type Issue = Item & Topic
 
 /** What a task can be about. */
 export interface Topic {
-  readonly provider: 'github' | 'linear'
+  readonly provider: Provider
   readonly external_id: string
   readonly title: string
   readonly body: string
@@ -50,14 +50,6 @@ export interface Topic {
   readonly isMine: boolean
   readonly comments: readonly Comment[]
   readonly updated_at: string
-}
-
-export interface Comment {
-  readonly id: string
-  readonly author: string
-  readonly body: string
-  readonly url: string
-  readonly created_at: string
 }
 
 /** @param url of what it is about */

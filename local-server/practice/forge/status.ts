@@ -1,9 +1,9 @@
+import type { PullRequestStatus } from '../../../shared/answers/coding/review'
 import { COLLEAGUE } from './colleague'
 import type { Check } from './checks'
 import type { PullRequest } from './records'
 
-/** By the names that the page reads. */
-export const statusOf = (request: PullRequest) => ({
+export const statusOf = (request: PullRequest): PullRequestStatus => ({
   state: request.state,
   review_state: request.review_state,
   ci_state: summaryOf(request.checks),

@@ -1,6 +1,7 @@
+import type { Comment } from '../../../shared/answers/coding/projects'
 import type { Issues } from './issues'
 import type { PullRequests } from './pull-requests'
-import type { Comment, PullRequest, Topic } from './records'
+import type { PullRequest, Topic } from './records'
 
 /** Something that a task can be about: an issue, or a pull request. */
 export interface WorkItem extends Topic {

@@ -1,25 +1,44 @@
+import type { AnswerOf, NamesIn } from '../../../shared/answers/table'
+import type { JsonRecord } from '../../../shared/json'
 import type { Call } from '../../../node/http/calls'
 import { isDiskFull } from '../../../node/fs-retry'
-import { json, notFound, refuse } from '../../../node/http/replies'
-import type { Reply } from '../../../node/http/replies'
+import { empty, json, refuse } from '../../../node/http/replies'
+import type { LiveChannel, Reply } from '../../../node/http/replies'
+import { route } from '../../../node/http/router'
 import type { Route } from '../../../node/http/router'
 import { localeIn } from '../../agent/texts/texts'
 import type { Coding } from '../../coding/coding'
-import { route } from '../../http/route'
-import type { Handler } from '../../http/route'
 import { GitError } from '../../workbench/git/git'
 import { Refusal } from '../../workbench/refusal'
 import type { Task } from '../../workbench/store/task-store'
 import { OutsideError } from '../../workbench/tools/place'
 
+/** One call of a route, with the names in its address and the fields of its body. */
+export type Asked<Path extends string = ''> = Call & {
+  readonly params: Readonly<Record<NamesIn<Path>, string>>
+  readonly body: JsonRecord
+}
+
+/** What the table says. A route that is not listed there may answer nothing. */
+type Told<Pattern extends string> = AnswerOf<Pattern> | Promise<AnswerOf<Pattern>>
+
 /** A route whose refusals the page can tell apart: it reads the code and the folder from headers. */
 export const codingRoute = <Pattern extends `${string} /${string}`>(
   pattern: Pattern,
-  handler: Handler<Pattern>,
+  answer: (asked: Asked<Pattern>) => Told<Pattern>,
+): Route =>
+  refusing<Pattern>(pattern, async (asked) => {
+    const told: unknown = await answer(asked)
+    return told === undefined ? empty : json(told)
+  })
+
+const refusing = <Pattern extends `${string} /${string}`>(
+  pattern: Pattern,
+  reply: (asked: Asked<Pattern>) => Promise<Reply>,
 ): Route =>
   route(pattern, async (call) => {
     try {
-      return await handler(call)
+      return await reply({ ...call, body: await call.json() } as Asked<Pattern>)
     } catch (error) {
       if (error instanceof Refusal) return refusalOf(error)
       if (error instanceof GitError && !isDiskFull(error))
@@ -30,7 +49,7 @@ export const codingRoute = <Pattern extends `${string} /${string}`>(
   })
 
 const refusalOf = ({ status, message, code, folder }: Refusal): Reply<never> => ({
-  ...refuse(status, message),
+  ...refuse(status, message, code),
   headers: {
     ...(code !== undefined && { 'X-Verdile-Error-Code': code }),
     ...(folder !== undefined && { 'X-Verdile-Error-Folder': encodeURIComponent(folder) }),
@@ -42,20 +61,34 @@ type OfTask<Method extends string, Path extends string> = `${Method} /coding/ses
 
 /** A route below `/coding/sessions/{id}`. */
 export function taskRoute<Method extends string, Path extends string>(
-  { tasks, engines }: Coding,
+  coding: Coding,
   pattern: `${Method} ${Path}`,
-  handler: (task: Task, call: Call) => ReturnType<Handler<OfTask<Method, Path>>>,
+  answer: (task: Task, asked: Asked<Path>) => Told<OfTask<Method, Path>>,
 ): Route {
   const whole = pattern.replace(' ', ' /coding/sessions/{id}') as OfTask<Method, Path>
-  return codingRoute(whole, (call) => {
-    const task = tasks.get(call.params.id ?? '')
-    engines.speakAs(localeIn(call))
-    return task ? handler(task, call) : notFound('This task')
-  })
+  return codingRoute(whole, (asked) => answer(taskIn(coding, asked), asked))
+}
+
+/** What happens in a task from the call on. */
+export const taskStream = <Path extends string>(
+  coding: Coding,
+  path: Path,
+  open: (task: Task, asked: Asked<Path>) => (channel: LiveChannel) => () => void,
+): Route =>
+  refusing<OfTask<'GET', Path>>(`GET /coding/sessions/{id}${path}`, async (asked) => ({
+    kind: 'events',
+    open: open(taskIn(coding, asked), asked),
+  }))
+
+function taskIn({ tasks, engines }: Coding, call: Call): Task {
+  const task = tasks.get(call.params.id ?? '')
+  if (!task) throw new Refusal(404, 'This task was not found.', 'not_found')
+  engines.speakAs(localeIn(call))
+  return task
 }
 
 /** The number of the last thing that the page has heard of. */
 export const cursorIn = ({ query }: Call): number =>
   Math.max(0, Math.trunc(Number(query.get('after'))) || 0)
 
-export const items = <Item>(list: readonly Item[]) => json({ items: list })
+export const items = <Item>(list: readonly Item[]) => ({ items: list })

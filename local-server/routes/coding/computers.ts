@@ -1,11 +1,13 @@
 import { randomBytes } from 'node:crypto'
 import { asText } from '../../../shared/json'
-import { json, notFound } from '../../../node/http/replies'
 import type { Coding } from '../../coding/coding'
 import { isActive } from '../../workbench/records'
+import { Refusal } from '../../workbench/refusal'
 import { codingRoute, items } from './coding-route'
 
 const CODE_LASTS_S = 600
+
+const noOther = () => new Refusal(404, 'This computer was not found.', 'not_found')
 
 export const thisComputer = ({ computer, tasks }: Coding) =>
   computer.record(tasks.all().filter((task) => isActive(task.session())).length)
@@ -14,7 +16,7 @@ export const thisComputer = ({ computer, tasks }: Coding) =>
 export const computerRoutes = (coding: Coding) => {
   const { computer, engines } = coding
   return [
-    codingRoute('GET /coding/engines', () => json(engines.all())),
+    codingRoute('GET /coding/engines', () => engines.all()),
     codingRoute('GET /coding/models', async ({ query }) =>
       items(await engines.modelsOf(query.get('engineId') ?? '')),
     ),
@@ -26,17 +28,17 @@ export const computerRoutes = (coding: Coding) => {
       ]),
     ),
     codingRoute('GET /coding/computers', () => items([thisComputer(coding)])),
-    codingRoute('PATCH /coding/computers/{id}', async (call) => {
-      if (call.params.id !== 'local') return notFound('This computer')
-      await computer.rename(asText((await call.json()).name))
-      return json(thisComputer(coding))
+    codingRoute('PATCH /coding/computers/{id}', async ({ body, params }) => {
+      if (params.id !== 'local') throw noOther()
+      await computer.rename(asText(body.name))
+      return thisComputer(coding)
     }),
-    codingRoute('DELETE /coding/computers/{id}', () => notFound('This computer')),
-    codingRoute('POST /coding/runtime/registration-token', () =>
-      json({
-        registration_token: randomBytes(9).toString('base64url').toUpperCase(),
-        expires_in_seconds: CODE_LASTS_S,
-      }),
-    ),
+    codingRoute('DELETE /coding/computers/{id}', () => {
+      throw noOther()
+    }),
+    codingRoute('POST /coding/runtime/registration-token', () => ({
+      registration_token: randomBytes(9).toString('base64url').toUpperCase(),
+      expires_in_seconds: CODE_LASTS_S,
+    })),
   ]
 }

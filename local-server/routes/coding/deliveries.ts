@@ -1,6 +1,4 @@
 import { asText, type JsonRecord } from '../../../shared/json'
-import type { Call } from '../../../node/http/calls'
-import { json } from '../../../node/http/replies'
 import type { Coding } from '../../coding/coding'
 import type { DeliveryPolicy } from '../../../shared/answers/coding/review'
 import { Refusal } from '../../workbench/refusal'
@@ -11,36 +9,35 @@ import { answerWith } from './session-record'
 export const deliveryRoutes = (coding: Coding) => {
   const { deliveries, linkedWork, automation } = coding
   return [
-    taskRoute(coding, 'GET /delivery', async (task) => json(await deliveries.plan(task))),
-    taskRoute(coding, 'PUT /delivery-policy', async (task, call) => {
-      const delivery_policy = policyIn(await call.json())
+    taskRoute(coding, 'GET /delivery', (task) => deliveries.plan(task)),
+    taskRoute(coding, 'PUT /delivery-policy', async (task, { body }) => {
+      const delivery_policy = policyIn(body)
       // Lists begin with what was worked on last, which this is not.
       task.change({ delivery_policy, updated_at: task.session().updated_at })
       return answerWith(coding)(task)
     }),
-    taskRoute(coding, 'POST /delivery-automation/claim', async (task, call) =>
-      json(await automation.claim(task, asText((await call.json()).fingerprint))),
+    taskRoute(coding, 'POST /delivery-automation/claim', (task, { body }) =>
+      automation.claim(task, asText(body.fingerprint)),
     ),
-    taskRoute(coding, 'POST /draft-pull-requests', async (task, call) =>
-      items(await deliveries.open(task, await confirmed(call))),
+    taskRoute(coding, 'POST /draft-pull-requests', async (task, { body }) =>
+      items(await deliveries.open(task, confirmed(body))),
     ),
-    taskRoute(coding, 'POST /pull-request-action', async (task, call) =>
-      json(await deliveries.act(task, await confirmed(call))),
+    taskRoute(coding, 'POST /pull-request-action', (task, { body }) =>
+      deliveries.act(task, confirmed(body)),
     ),
-    taskRoute(coding, 'POST /publish', async (task, call) =>
-      json(await linkedWork.publish(task, await confirmed(call))),
+    taskRoute(coding, 'POST /publish', (task, { body }) =>
+      linkedWork.publish(task, confirmed(body)),
     ),
-    taskRoute(coding, 'POST /source-action', async (task, call) =>
-      json(await linkedWork.complete(task, await confirmed(call))),
+    taskRoute(coding, 'POST /source-action', (task, { body }) =>
+      linkedWork.complete(task, confirmed(body)),
     ),
   ]
 }
 
 /** Nothing leaves this machine that a person has not seen. */
-async function confirmed(call: Call): Promise<JsonRecord> {
-  const request = await call.json()
-  if (request.confirmed !== true) throw new Refusal(400, 'This has to be confirmed first.')
-  return request
+function confirmed(body: JsonRecord): JsonRecord {
+  if (body.confirmed !== true) throw new Refusal(400, 'This has to be confirmed first.')
+  return body
 }
 
 const MOST_ATTEMPTS = 10

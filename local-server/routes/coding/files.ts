@@ -7,7 +7,6 @@ import {
   searchFolder,
 } from '../../workbench/tools/view-files'
 import { localeIn } from '../../agent/texts/texts'
-import { json } from '../../../node/http/replies'
 import { items, taskRoute } from './coding-route'
 
 const WINDOW_LINES = 200
@@ -34,7 +33,7 @@ export const fileRoutes = (coding: Coding) => [
     const first = Number(query.get('lineStart')) || 1
     const last = Number(query.get('lineEnd')) || first + WINDOW_LINES - 1
     const path = query.get('path') ?? ''
-    return json(await linesOfFile(task.session(), folder, path, [first, last], localeIn(call)))
+    return await linesOfFile(task.session(), folder, path, [first, last], localeIn(call))
   }),
 
   taskRoute(coding, 'GET /workspace/search', async (task, { query }) => {

@@ -1,5 +1,4 @@
 import { textsOf, trimmed } from '../../../shared/json'
-import { empty, json } from '../../../node/http/replies'
 import type { Coding } from '../../coding/coding'
 import { codingRoute } from './coding-route'
 
@@ -7,30 +6,23 @@ import { codingRoute } from './coding-route'
 export const playbookRoutes = ({ playbooks, projects }: Coding) => {
   const ONE = '/coding/projects/{id}/playbook'
   return [
-    codingRoute(`GET ${ONE}`, ({ params: { id = '' } }) => {
+    codingRoute(`GET ${ONE}`, ({ params: { id } }) => {
       projects.get(id)
-      return json(playbooks.state(id))
+      return playbooks.state(id)
     }),
-    codingRoute(`POST ${ONE}`, async (call) => {
-      const { repository, branch } = await call.json()
+    codingRoute(`POST ${ONE}`, async ({ body, params }) => {
+      const { repository, branch } = body
       const address = trimmed(repository)
-      return json(
-        await playbooks.configure(call.params.id ?? '', address, trimmed(branch) || 'main'),
-      )
+      return await playbooks.configure(params.id, address, trimmed(branch) || 'main')
     }),
     codingRoute(`DELETE ${ONE}`, async ({ params }) => {
-      await playbooks.remove(params.id ?? '')
-      return empty
+      await playbooks.remove(params.id)
     }),
     ...(['refresh', 'apply'] as const).map((act) =>
-      codingRoute(`POST ${ONE}/${act}`, async ({ params }) =>
-        json(await playbooks[act](params.id ?? '')),
-      ),
+      codingRoute(`POST ${ONE}/${act}`, ({ params }) => playbooks[act](params.id)),
     ),
-    codingRoute(`POST ${ONE}/items`, async (call) =>
-      json(
-        await playbooks.choose(call.params.id ?? '', textsOf((await call.json()).enabled_paths)),
-      ),
+    codingRoute(`POST ${ONE}/items`, ({ body, params }) =>
+      playbooks.choose(params.id, textsOf(body.enabled_paths)),
     ),
   ]
 }

@@ -1,4 +1,3 @@
-import { json } from '../../../node/http/replies'
 import type { Coding } from '../../coding/coding'
 import type { Session } from '../../workbench/records'
 import { Refusal } from '../../workbench/refusal'
@@ -14,17 +13,17 @@ export const projectActionRoutes = (coding: Coding) => {
         const folder = session.workspaces.find((one) => one.folder_id === resource)
         return { id, label, resource_id: resource, resource_name: folder?.folder_name ?? '' }
       })
-      return json({ items, ...(await projectRuns.preview(session)) })
+      return { items, ...(await projectRuns.preview(session)) }
     }),
-    taskRoute(coding, 'POST /project-actions/run', async (task, call) => {
-      const { resource_id: resource, command_id: id } = await call.json()
+    taskRoute(coding, 'POST /project-actions/run', async (task, { body }) => {
+      const { resource_id: resource, command_id: id } = body
       const session = task.session()
       if (session.workspace_path === '') throw new Refusal(409, 'This task has no folder yet.')
       const action = actionsOf(session).find((one) => one.id === id && one.resource_id === resource)
       if (!action) throw new Refusal(404, 'The project has no such command any more.')
       const { id: terminal_id } = await projectRuns.start(task, action)
       const preview = await projectRuns.preview(task.session())
-      return json({ terminal_id, label: action.label, ...preview })
+      return { terminal_id, label: action.label, ...preview }
     }),
   ]
 }

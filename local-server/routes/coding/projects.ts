@@ -1,10 +1,15 @@
-import { empty, json } from '../../../node/http/replies'
 import type { Coding } from '../../coding/coding'
 import { cautiousLook } from '../../workbench/git/cautious'
 import { askGit } from '../../workbench/git/git'
 import { AS_LIST, changesIn, inspect } from '../../workbench/git/inspect'
 import { branchesIn, pathOf, resolveResource, resourcesOf } from '../../coding/projects'
-import type { Resource } from '../../coding/projects'
+import type {
+  Availability,
+  FolderCheck,
+  RepositoryStatus,
+  Resource,
+} from '../../../shared/answers/coding/projects'
+import { asText, textOrNull } from '../../../shared/json'
 import { Refusal } from '../../workbench/refusal'
 import { codingRoute, items } from './coding-route'
 import { thisComputer } from './computers'
@@ -24,24 +29,19 @@ export const projectRoutes = (coding: Coding) => {
 
   return [
     codingRoute('GET /coding/projects', () => items(projects.all())),
-    codingRoute('POST /coding/projects', async (call) =>
-      json(await projects.save(null, await call.json())),
+    codingRoute('POST /coding/projects', ({ body }) => projects.save(null, body)),
+    codingRoute('GET /coding/projects/{id}', ({ params }) => projects.get(params.id)),
+    codingRoute('PATCH /coding/projects/{id}', ({ body, params }) =>
+      projects.save(projects.get(params.id), body),
     ),
-    codingRoute('GET /coding/projects/{id}', ({ params }) => json(projects.get(params.id ?? ''))),
-    codingRoute('PATCH /coding/projects/{id}', async (call) =>
-      json(await projects.save(projects.get(call.params.id ?? ''), await call.json())),
-    ),
-    codingRoute('DELETE /coding/projects/{id}', async ({ params: { id = '' } }) => {
+    codingRoute('DELETE /coding/projects/{id}', async ({ params: { id } }) => {
       if (coding.tasks.all().some((task) => task.session().project_id === id)) {
         throw new Refusal(409, 'This project still has coding tasks. Delete those first.')
       }
       if (projects.get(id).playbook) await coding.playbooks.remove(id)
       await projects.remove(id)
-      return empty
     }),
-    codingRoute('POST /coding/project-resources/inspect', async (call) =>
-      json(await resolveResource(await call.json())),
-    ),
+    codingRoute('POST /coding/project-resources/inspect', ({ body }) => resolveResource(body)),
 
     codingRoute('GET /coding/projects/{id}/folders', async ({ params }) =>
       items(await Promise.all(resourcesIn(params).map(checkFolder))),
@@ -74,28 +74,29 @@ export const projectRoutes = (coding: Coding) => {
     ),
     codingRoute('GET /coding/projects/{id}/repositories/{resource}/diff', async ({ params }) => {
       const { id, name, ...resource } = resourceIn(params)
-      return json({ files: await changesIn({ id, name, path: pathOf(resource) ?? '' }) })
+      return { files: await changesIn({ id, name, path: pathOf(resource) ?? '' }) }
     }),
   ]
 }
 
-async function checkFolder(resource: Resource) {
-  const { id, name, default_branch: branch } = resource
+async function checkFolder(resource: Resource): Promise<FolderCheck> {
+  const { id, name } = resource
+  const branch = textOrNull(resource.default_branch)
   const path = pathOf(resource)
   // A repository without a checkout is fetched when a task needs it.
   const inspection = path === null ? { exists: true, is_directory: true } : await inspect(path)
-  const isThere =
-    typeof branch !== 'string' || path === null || (await branchesIn(path)).includes(branch)
+  const isThere = branch === null || path === null || (await branchesIn(path)).includes(branch)
   return {
-    folder: { id, name, path: path ?? '', base_branch: branch ?? null },
+    folder: { id, name, path: path ?? '', base_branch: branch },
     inspection,
     base_branch_available: isThere,
   }
 }
 
-async function availabilityOf(resource: Resource) {
-  const { id, computer_id: computer, source_url: address } = resource
-  const isElsewhere = typeof computer === 'string' && computer !== 'local'
+async function availabilityOf(resource: Resource): Promise<Availability> {
+  const { id, source_url: address } = resource
+  const computer = asText(resource.computer_id) || 'local'
+  const isElsewhere = computer !== 'local'
   const path = pathOf(resource)
   const isGone = path !== null && !(await inspect(path)).is_directory
   const isUsable = !isElsewhere && !isGone && (path !== null || Boolean(address))
@@ -103,12 +104,12 @@ async function availabilityOf(resource: Resource) {
     resource_id: id,
     status: isUsable ? 'available' : isElsewhere ? 'offline' : 'unavailable',
     eligible_computer_ids: isUsable ? ['local'] : [],
-    required_computer_id: path === null ? null : (computer ?? 'local'),
+    required_computer_id: path === null ? null : computer,
     detail: isGone ? `The folder ${path} is not there.` : '',
   }
 }
 
-async function statusOf(resource: Resource) {
+async function statusOf(resource: Resource): Promise<RepositoryStatus> {
   const path = pathOf(resource)
   const found = await inspect(path ?? '')
   const changes = found.revision ? await changedNames(found.path) : []

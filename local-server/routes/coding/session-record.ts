@@ -1,4 +1,3 @@
-import { json } from '../../../node/http/replies'
 import type { TaskAnswer } from '../../../shared/answers/coding/session'
 import type { Coding } from '../../coding/coding'
 import type { Session } from '../../workbench/records'
@@ -31,5 +30,4 @@ export const sessionRecord = ({ computer, terminals }: Coding, session: Session)
   deliveries: session.deliveries ?? [],
 })
 
-export const answerWith = (coding: Coding) => (task: Task) =>
-  json(sessionRecord(coding, task.session()))
+export const answerWith = (coding: Coding) => (task: Task) => sessionRecord(coding, task.session())

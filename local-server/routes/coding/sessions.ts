@@ -1,5 +1,4 @@
 import { trimmed } from '../../../shared/json'
-import { empty, json } from '../../../node/http/replies'
 import type { EventChannel } from '../../../node/http/replies'
 import type { Coding } from '../../coding/coding'
 import { newSession } from '../../workbench/create'
@@ -9,7 +8,7 @@ import { Refusal } from '../../workbench/refusal'
 import type { Task } from '../../workbench/store/task-store'
 import { wishIn } from '../../coding/wish'
 import { localeIn } from '../../agent/texts/texts'
-import { codingRoute, cursorIn, items, taskRoute } from './coding-route'
+import { codingRoute, cursorIn, items, taskRoute, taskStream } from './coding-route'
 import { messageIn } from './message'
 import { answerWith, sessionRecord } from './session-record'
 
@@ -28,7 +27,7 @@ export const sessionRoutes = (coding: Coding) => {
     }),
 
     codingRoute('POST /coding/sessions', async (call) => {
-      const body = await call.json()
+      const { body } = call
       const message = messageIn(body)
       const session = await newSession(await wishIn(coding.projects, body))
       await coding.skillLibrary.keepFor(session)
@@ -48,11 +47,10 @@ export const sessionRoutes = (coding: Coding) => {
 
     taskRoute(coding, 'DELETE ', async (task) => {
       await coding.remove(task)
-      return empty
     }),
 
-    taskRoute(coding, 'POST /rename', async (task, call) => {
-      const title = trimmed((await call.json()).title)
+    taskRoute(coding, 'POST /rename', async (task, { body }) => {
+      const title = trimmed(body.title)
       if (title === '') throw new Refusal(400, 'A task needs a title.')
       mark(task, { title })
       return answer(task)
@@ -75,13 +73,14 @@ export const sessionRoutes = (coding: Coding) => {
     taskRoute(coding, 'GET /events', (task, call) => {
       const after = cursorIn(call)
       const events = task.events().after(after)
-      return json({ items: events, next_seq: events.at(-1)?.seq ?? after })
+      return { items: events, next_seq: events.at(-1)?.seq ?? after }
     }),
 
-    taskRoute(coding, 'GET /stream', (task, call) => ({
-      kind: 'events',
-      open: (channel) => follow(task, cursorIn(call), channel),
-    })),
+    taskStream(
+      coding,
+      '/stream',
+      (task, call) => (channel) => follow(task, cursorIn(call), channel),
+    ),
   ]
 }
 

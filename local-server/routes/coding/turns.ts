@@ -17,13 +17,12 @@ export const turnRoutes = (coding: Coding) => {
   const { work } = coding
   const answer = answerWith(coding)
   return [
-    taskRoute(coding, 'POST /turns', async (task, call) => {
-      if (!work.begin(task, messageIn(await call.json()))) throw busy()
+    taskRoute(coding, 'POST /turns', async (task, { body }) => {
+      if (!work.begin(task, messageIn(body))) throw busy()
       return answer(task)
     }),
 
-    taskRoute(coding, 'POST /mode-turns', async (task, call) => {
-      const body = await call.json()
+    taskRoute(coding, 'POST /mode-turns', async (task, { body }) => {
       const message = messageIn(body)
       const known = Number(body.expected_event_count)
       // A plan that was already followed must not be built a second time.
@@ -38,29 +37,29 @@ export const turnRoutes = (coding: Coding) => {
       return answer(task)
     }),
 
-    taskRoute(coding, 'POST /steer', async (task, call) => {
-      if (!work.steer(task, messageIn(await call.json()))) throw busy()
+    taskRoute(coding, 'POST /steer', async (task, { body }) => {
+      if (!work.steer(task, messageIn(body))) throw busy()
       return answer(task)
     }),
 
-    taskRoute(coding, 'POST /queue', async (task, call) => {
-      work.queue(task, messageIn(await call.json()))
+    taskRoute(coding, 'POST /queue', async (task, { body }) => {
+      work.queue(task, messageIn(body))
       return answer(task)
     }),
 
-    taskRoute(coding, 'POST /queue/run', async (task, call) => {
-      const id = asText((await call.json()).instruction_id) || null
+    taskRoute(coding, 'POST /queue/run', async (task, { body }) => {
+      const id = asText(body.instruction_id) || null
       if (!work.runQueued(task, id)) throw gone()
       return answer(task)
     }),
 
     taskRoute(coding, 'DELETE /queue/{instruction}', (task, { params }) => {
-      if (!work.unqueue(task, params.instruction ?? '')) throw gone()
+      if (!work.unqueue(task, params.instruction)) throw gone()
       return answer(task)
     }),
 
     taskRoute(coding, 'POST /queue/{instruction}/steer', (task, { params }) => {
-      if (!work.steerQueued(task, params.instruction ?? '')) throw gone()
+      if (!work.steerQueued(task, params.instruction)) throw gone()
       return answer(task)
     }),
 
@@ -69,22 +68,22 @@ export const turnRoutes = (coding: Coding) => {
       return answer(task)
     }),
 
-    taskRoute(coding, 'POST /approvals/{approval}', async (task, call) => {
-      const given = (await call.json()).decision
+    taskRoute(coding, 'POST /approvals/{approval}', async (task, { body, params }) => {
+      const given = body.decision
       const decision = DECISIONS.find((one) => one === given)
       if (!decision)
         throw new Refusal(400, 'A decision is to deny, to allow once, or to allow always.')
-      if (!work.decide(task, call.params.approval ?? '', decision)) throw settled()
+      if (!work.decide(task, params.approval, decision)) throw settled()
       return answer(task)
     }),
 
-    taskRoute(coding, 'POST /questions/{question}', async (task, call) => {
-      const { answers } = await call.json()
+    taskRoute(coding, 'POST /questions/{question}', async (task, { body, params }) => {
+      const { answers } = body
       if (!isRecord(answers)) throw new Refusal(400, 'There are no answers.')
       const given = Object.fromEntries(
         Object.entries(answers).map(([id, one]) => [id, textsOf(one)]),
       )
-      if (!work.answer(task, call.params.question ?? '', given)) throw settled()
+      if (!work.answer(task, params.question, given)) throw settled()
       return answer(task)
     }),
   ]

@@ -1,7 +1,6 @@
 import { platform } from 'node:os'
 import { isText, type JsonRecord, textOrNull, textsOf } from '../../../shared/json'
 import { isFolder } from '../../../node/files'
-import { json } from '../../../node/http/replies'
 import type { Coding } from '../../coding/coding'
 import { forkTask } from '../../coding/fork'
 import { hasFolders } from '../../workbench/git/prepare'
@@ -20,8 +19,8 @@ import { answerWith } from './session-record'
 export const upkeepRoutes = (coding: Coding) => {
   const answer = answerWith(coding)
   return [
-    taskRoute(coding, 'PATCH ', async (task, call) => {
-      const changes = settingsIn(await call.json())
+    taskRoute(coding, 'PATCH ', async (task, { body }) => {
+      const changes = settingsIn(body)
       if (isActive(task.session())) {
         throw new Refusal(409, 'Wait for the current turn to end before changing these settings.')
       }
@@ -36,18 +35,14 @@ export const upkeepRoutes = (coding: Coding) => {
 
     taskRoute(coding, 'GET /recovery-options', async (task) => {
       const mode = await reopening(task)
-      const option = {
-        computer: thisComputer(coding),
-        mode,
-        preserves_workspace_changes: mode === 'restore',
-        recommended: true,
-        detail: DETAILS[mode ?? 'restore'],
-      }
-      return json({ options: mode ? [option] : [] })
+      if (!mode) return { options: [] }
+      const preserves_workspace_changes = mode === 'restore'
+      const about = { mode, preserves_workspace_changes, detail: DETAILS[mode] }
+      return { options: [{ ...about, computer: thisComputer(coding), recommended: true }] }
     }),
 
-    taskRoute(coding, 'POST /recover', async (task, call) => {
-      const { allow_recreate: mayRecreate } = await call.json()
+    taskRoute(coding, 'POST /recover', async (task, { body }) => {
+      const { allow_recreate: mayRecreate } = body
       const mode = await reopening(task)
       if (!mode)
         throw new Refusal(409, 'The folder that this task came from is not there any more.')
@@ -61,21 +56,19 @@ export const upkeepRoutes = (coding: Coding) => {
       return answer(task)
     }),
 
-    taskRoute(coding, 'GET /platform', () => json(PLATFORM)),
-    taskRoute(coding, 'POST /windows-sandbox/setup', () =>
-      json({ ...PLATFORM, setup_started: false }),
-    ),
+    taskRoute(coding, 'GET /platform', () => PLATFORM),
+    taskRoute(coding, 'POST /windows-sandbox/setup', () => ({ ...PLATFORM, setup_started: false })),
 
     codingRoute('GET /coding/workspace-usage', ({ query }) => {
       const ids = coding.tasks.all().map(({ id }) => id)
-      return json(coding.usage.read(ids, query.get('session_id')))
+      return coding.usage.read(ids, query.get('session_id'))
     }),
 
     taskRoute(coding, 'POST /validate', async (task) => {
       atRest(task)
-      return json({
+      return {
         items: await runPhase(task, 'validate', coding.variablesFor(task.session()), NEVER),
-      })
+      }
     }),
 
     taskRoute(coding, 'POST /project-commands/refresh', (task) => {
@@ -85,7 +78,7 @@ export const upkeepRoutes = (coding: Coding) => {
       const commands = commandsOf(resources.filter((one) => wanted.includes(one.id)))
       task.change({ project_commands: commands })
       const countOf = (phase: string) => commands.filter((one) => one.phase === phase).length
-      return json({ validate_count: countOf('validate'), run_count: countOf('run') })
+      return { validate_count: countOf('validate'), run_count: countOf('run') }
     }),
   ]
 }

@@ -1,12 +1,12 @@
 import { asText, type JsonRecord, trimmed } from '../../../shared/json'
-import type { Call } from '../../../node/http/calls'
-import { json } from '../../../node/http/replies'
+import type { WorkItem } from '../../../shared/answers/coding/projects'
 import type { Coding } from '../../coding/coding'
-import { isProvider } from '../../coding/delivery/accounts'
+import { integrationOf, isProvider } from '../../coding/delivery/accounts'
 import type { Account } from '../../coding/delivery/accounts'
-import type { WorkItem } from '../../practice/forge/work-items'
+import type { WorkItem as ForgeItem } from '../../practice/forge/work-items'
 import { Refusal } from '../../workbench/refusal'
 import { codingRoute, items } from './coding-route'
+import type { Asked } from './coding-route'
 
 const MOST_FOUND = 50
 const PAGE = 30
@@ -20,23 +20,17 @@ export const workItemRoutes = (coding: Coding) => {
     return accounts.use(null, provider, name)
   }
 
-  async function read(call: Call) {
-    const body = await call.json()
+  async function read({ body }: Asked) {
     const account = accountIn(body)
     const item = forge.workItems.find(asText(body.url))
     if (item?.provider !== account.provider) {
       throw new Refusal(404, `${account.label} can’t see this: is the link right?`)
     }
-    return json({
-      ...about(item, account),
-      body: item.body,
-      comments: item.comments,
-      attachments: [],
-    })
+    const { body: words, comments } = item
+    return { ...about(item, account), body: words, comments, attachments: [] }
   }
 
-  async function search(call: Call) {
-    const body = await call.json()
+  async function search({ body }: Asked) {
     const account = accountIn(body)
     const words = trimmed(body.query).toLowerCase()
     const found = forge.workItems
@@ -44,10 +38,10 @@ export const workItemRoutes = (coding: Coding) => {
       .filter(({ provider }) => provider === account.provider)
       .filter((item) => (words === '' ? item.isMine : wordsOf(item).includes(words)))
     const most = Math.min(Number(body.limit) || MOST_FOUND, MOST_FOUND)
-    return json({
+    return {
       incomplete: found.length > most,
       items: found.slice(0, most).map((item) => about(item, account)),
-    })
+    }
   }
 
   return [
@@ -55,16 +49,16 @@ export const workItemRoutes = (coding: Coding) => {
     codingRoute('POST /coding/projects/{id}/source-context', read),
     codingRoute('POST /coding/work-items/search', search),
     codingRoute('POST /coding/projects/{id}/work-items/search', search),
-    codingRoute('GET /coding/projects/{id}/integrations', ({ params: { id = '' } }) => {
+    codingRoute('GET /coding/projects/{id}/integrations', ({ params: { id } }) => {
       projects.get(id)
-      return items([...accounts.of(id, 'github'), ...accounts.of(id, 'linear')].map(integration))
+      return items([...accounts.of(id, 'github'), ...accounts.of(id, 'linear')].map(integrationOf))
     }),
     codingRoute('GET /coding/github/repositories', async ({ query }) => {
       const { name } = accounts.use(null, 'github', query.get('connection_name'))
       const page = Math.max(1, Math.trunc(Number(query.get('page'))) || 1)
       const all = await forge.repositories.all()
       const repositories = all.slice((page - 1) * PAGE, page * PAGE)
-      return json({
+      return {
         items: repositories.map((repository) => ({
           full_name: repository.name,
           clone_url: repository.cloneUrl,
@@ -74,12 +68,12 @@ export const workItemRoutes = (coding: Coding) => {
           connection_name: name,
         })),
         next_page: page * PAGE < all.length ? page + 1 : null,
-      })
+      }
     }),
   ]
 }
 
-const about = (item: WorkItem, account: Account) => ({
+const about = (item: ForgeItem, account: Account): WorkItem => ({
   provider: item.provider,
   kind: item.kind,
   url: item.url,
@@ -92,12 +86,5 @@ const about = (item: WorkItem, account: Account) => ({
   connection_name: account.name,
 })
 
-const wordsOf = ({ title, external_id: id, body }: WorkItem) =>
+const wordsOf = ({ title, external_id: id, body }: ForgeItem) =>
   `${id} ${title} ${body}`.toLowerCase()
-
-const integration = ({ provider, name, label, isConnected }: Account) => ({
-  provider,
-  connection_name: name,
-  label,
-  status: isConnected ? 'connected' : 'reconnect',
-})

@@ -1,5 +1,4 @@
 import { asText } from '../../../shared/json'
-import { json } from '../../../node/http/replies'
 import type { Coding } from '../../coding/coding'
 import { initializeGit } from '../../workbench/git/commit'
 import { inspect } from '../../workbench/git/inspect'
@@ -27,27 +26,25 @@ export const workspaceRoutes = (coding: Coding) => {
       [`${mode}_unavailable_reason`, reason.text],
     ])
     const known = { supported, default: usual, can_initialize_git: canInitializeGit }
-    return json({ ...known, ...Object.fromEntries(why) })
+    return { ...known, ...Object.fromEntries(why) }
   }
 
   return [
-    codingRoute('GET /coding/workspace/inspect', async ({ query }) =>
-      json(await inspect(query.get('path') ?? '')),
-    ),
+    codingRoute('GET /coding/workspace/inspect', ({ query }) => inspect(query.get('path') ?? '')),
     codingRoute('GET /coding/workspace-modes', ({ query }) =>
       modesOf(query.get('project_id'), query.get('path') ?? '', query.getAll('resourceId')),
     ),
-    codingRoute('POST /coding/workspace/initialize-git', async (call) => {
-      const path = asText((await call.json()).path)
+    codingRoute('POST /coding/workspace/initialize-git', async ({ body }) => {
+      const path = asText(body.path)
       const { is_directory: isFolder, revision } = await inspect(path)
       if (!isFolder) throw new Refusal(404, 'This folder is not there any more.')
       if (revision === null) await initializeGit(path)
       return modesOf(null, path)
     }),
-    codingRoute('GET /coding/workspace-cleanup', () => json(cleanUp.state())),
+    codingRoute('GET /coding/workspace-cleanup', () => cleanUp.state()),
     codingRoute('POST /coding/workspace-cleanup/retry', () => {
       cleanUp.retry()
-      return json(cleanUp.state())
+      return cleanUp.state()
     }),
   ]
 }

@@ -1,22 +1,15 @@
-import type { AnswerOf } from '../../../shared/answers/table'
+import type { AnswerOf, NamesIn } from '../../../shared/answers/table'
 import { apiJson, apiRecord, withQuery } from './core'
 import type { Read } from './readers'
 
-/** Of what a reader needs, no name may be gone. One that may be missing counts as null. */
+/** All names of an answer, also those that may be missing. Of what only the page knows, none is. */
 type Told<Answer> = unknown extends Answer
   ? never
-  : string extends keyof Answer
-    ? never
-    : Answer extends readonly (infer Item)[]
-      ? readonly Told<Item>[]
-      : Answer extends object
-        ? { readonly [Name in keyof Answer]-?: Told<Answer[Name]> | OrNull<Answer[Name]> }
-        : Answer
-type OrNull<Value> = undefined extends Value ? null : never
-
-type NamesIn<Path extends string> = Path extends `${string}{${infer Name}}${infer Rest}`
-  ? Name | NamesIn<Rest>
-  : never
+  : Answer extends object
+    ? string extends keyof Answer
+      ? never
+      : { readonly [Name in keyof Answer]-?: Told<Answer[Name]> }
+    : Answer
 
 /**
  * Makes what asks a route of the local server, and reads the answer. Where the table of answers lists

@@ -20,13 +20,12 @@ export type ReadRecord<Shape extends Fields> = {
 } & { readonly [Name in MayLack<Shape>]?: ReturnType<Shape[Name]> }
 
 export const raw = (value: unknown): unknown => value
-export const text: Read<string, string | null> = textOf
+export const text: Read<string, string> = textOf
 /** For people, in their language where that is known. */
-export const said: Read<string, string | null> = saidOf
-export const texts: Read<readonly string[], readonly string[] | null> = textsOf
-export const flag: Read<boolean, boolean | null> = (value) => value === true
-export const number: Read<number, number | null> = (value) =>
-  Number.isFinite(value) ? Number(value) : 0
+export const said: Read<string, string> = saidOf
+export const texts: Read<readonly string[], readonly string[]> = textsOf
+export const flag: Read<boolean, boolean> = (value) => value === true
+export const number: Read<number, number> = (value) => (Number.isFinite(value) ? Number(value) : 0)
 
 /** Null counts as missing. */
 export const maybe =
@@ -35,21 +34,28 @@ export const maybe =
     value === undefined || value === null ? undefined : read(value)
 
 export const listOf =
-  <Value, Told>(read: Read<Value, Told>): Read<readonly Value[], readonly Told[] | null> =>
+  <Value, Told>(read: Read<Value, Told>): Read<readonly Value[], readonly Told[]> =>
   (value) =>
     recordsOf(value).map(read)
 
 export const mapOf =
   <Value, Told>(
     read: Read<Value, Told>,
-  ): Read<Readonly<Record<string, Value>>, Readonly<Record<string, Told>> | null> =>
+  ): Read<Readonly<Record<string, Value>>, Readonly<Record<string, Told>>> =>
   (value) =>
     Object.fromEntries(Object.entries(asRecord(value)).map(([name, one]) => [name, read(one)]))
+
+/** Several fields of one kind. */
+export const all = <const Name extends string, Field>(
+  read: Field,
+  ...names: readonly Name[]
+): Readonly<Record<Name, Field>> =>
+  Object.fromEntries(names.map((name) => [name, read])) as Record<Name, Field>
 
 /** The fields named here, and no others. */
 export function recordOf<const Shape extends Fields>(
   shape: Shape,
-): Read<ReadRecord<Shape>, { readonly [Name in keyof Shape]: ToldFor<Shape[Name]> } | null> {
+): Read<ReadRecord<Shape>, { readonly [Name in keyof Shape]: ToldFor<Shape[Name]> }> {
   const fields = Object.entries(shape)
   return (value) => {
     const record = asRecord(value)

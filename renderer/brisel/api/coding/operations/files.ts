@@ -1,4 +1,4 @@
-import { flag, itemsOf, maybe, number, recordOf, text } from '../../readers'
+import { all, flag, itemsOf, maybe, number, recordOf, text } from '../../readers'
 import { ask } from '../request'
 
 const readResource = recordOf({ id: text, name: text })
@@ -11,13 +11,9 @@ export type WorkspaceEntry = ReturnType<typeof readEntry>
 const PLACE = { resource_id: text, resource_name: text, path: text } as const
 const readFileWindow = recordOf({
   ...PLACE,
-  name: text,
-  content: text,
-  line_start: number,
-  line_end: number,
-  line_count: number,
+  ...all(text, 'name', 'content', 'content_hash'),
+  ...all(number, 'line_start', 'line_end', 'line_count'),
   truncated: flag,
-  content_hash: text,
 })
 /** Some lines of a file, counted from 1. */
 export type WorkspaceFileWindow = ReturnType<typeof readFileWindow>

@@ -1,5 +1,5 @@
 import { asRecord } from '../../../../../shared/json'
-import { readComputer, readInspection } from '../records/computers'
+import { readComputer } from '../records/computers'
 import { flag, itemsOf, listOf, maybe, number, raw, recordOf, text, textItems } from '../../readers'
 import {
   readAvailability,
@@ -19,7 +19,7 @@ const readRepositoryPage = recordOf({
 })
 const readFolder = recordOf({
   folder: recordOf({ id: text, name: text, path: text, base_branch: maybe(text) }),
-  inspection: readInspection,
+  inspection: recordOf({ exists: flag, is_directory: flag }),
   base_branch_available: flag,
 })
 const readAvailable = recordOf({ resource: readResource, availability: readAvailability })

@@ -1,7 +1,18 @@
 import { asList } from '../../../../../shared/json'
 import { readRecoveryOptions } from '../records/computers'
 import { isCodingEvent, type CodingEvent } from '../records/events'
-import { flag, itemsOf, listOf, maybe, number, raw, recordOf, text, texts } from '../../readers'
+import {
+  all,
+  flag,
+  itemsOf,
+  listOf,
+  maybe,
+  number,
+  raw,
+  recordOf,
+  text,
+  texts,
+} from '../../readers'
 import { readPromptReference, readSession, type PromptReference } from '../records/session'
 import { ask } from '../request'
 
@@ -15,12 +26,8 @@ const readPlatform = recordOf({
 })
 
 const readExtension = recordOf({
-  id: text,
-  label: text,
-  description: maybe(text),
-  detail: maybe(text),
-  path: maybe(text),
-  status: text,
+  ...all(text, 'id', 'label', 'status'),
+  ...all(maybe(text), 'description', 'detail', 'path'),
   supersedes: listOf(recordOf({ id: text, detail: text, path: maybe(text) })),
 })
 const readExtensions = recordOf({

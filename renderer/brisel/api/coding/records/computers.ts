@@ -1,32 +1,22 @@
-import { flag, listOf, maybe, number, only, recordOf, said, text, texts } from '../../readers'
+import { all, flag, listOf, maybe, number, only, recordOf, said, text, texts } from '../../readers'
 
 export const readComputer = recordOf({
-  id: text,
-  name: text,
+  ...all(text, 'id', 'name', 'status'),
   is_local: flag,
-  status: text,
   active_run_count: number,
   last_seen_at: maybe(text),
   capabilities: recordOf({
-    platform: text,
-    architecture: text,
-    runtime_version: text,
-    agent_engines: texts,
-    shells: texts,
-    has_git: flag,
-    has_terminal: flag,
-    supports_local_folders: flag,
-    max_concurrent_runs: number,
+    ...all(text, 'platform', 'architecture', 'runtime_version'),
+    ...all(texts, 'agent_engines', 'shells'),
+    ...all(flag, 'has_git', 'has_terminal', 'supports_local_folders'),
+    max_concurrent_runs: maybe(number),
   }),
 })
 export type CodeComputer = ReturnType<typeof readComputer>
 
 const readCommand = recordOf({
-  name: text,
-  label: said,
-  description: said,
-  argument_hint: text,
-  action: text,
+  ...all(text, 'name', 'argument_hint', 'action'),
+  ...all(said, 'label', 'description'),
   client_action: maybe(text),
 })
 /** What the person may type after a slash. Those whose action is `client` the app carries out. */
@@ -36,14 +26,9 @@ export const readEngine = recordOf({
   id: text,
   label: said,
   adapter_version: maybe(text),
-  available: flag,
+  ...all(flag, 'available', 'supports_steering', 'supports_approvals', 'supports_reasoning'),
+  ...all(flag, 'supports_diff_events', 'supports_models', 'supports_terminal'),
   reason: maybe(said),
-  supports_steering: flag,
-  supports_approvals: flag,
-  supports_reasoning: flag,
-  supports_diff_events: flag,
-  supports_models: flag,
-  supports_terminal: flag,
   features: recordOf({ planning: maybe(text) }),
   commands: listOf(readCommand),
 })
@@ -52,34 +37,24 @@ export type CodingEngine = ReturnType<typeof readEngine>
 /** What a folder is. */
 export const readInspection = recordOf({
   path: text,
-  exists: flag,
-  is_directory: flag,
-  is_git: flag,
-  repository_root: maybe(text),
-  branch: maybe(text),
-  revision: maybe(text),
-  dirty: flag,
+  ...all(flag, 'exists', 'is_directory', 'is_git', 'dirty'),
+  ...all(maybe(text), 'repository_root', 'branch', 'revision'),
 })
 
 export const readWorkspaceModes = recordOf({
   supported: texts,
   default: text,
   can_initialize_git: flag,
-  worktree_unavailable_code: maybe(text),
-  worktree_unavailable_folder: maybe(text),
-  worktree_unavailable_reason: maybe(said),
-  in_place_unavailable_code: maybe(text),
-  in_place_unavailable_folder: maybe(text),
-  in_place_unavailable_reason: maybe(said),
+  ...all(maybe(text), 'worktree_unavailable_code', 'worktree_unavailable_folder'),
+  ...all(maybe(text), 'in_place_unavailable_code', 'in_place_unavailable_folder'),
+  ...all(maybe(said), 'worktree_unavailable_reason', 'in_place_unavailable_reason'),
 })
-/** Where a task may work, and why not elsewhere. */
 export type WorkspaceModeOptions = ReturnType<typeof readWorkspaceModes>
 
 export const readRecoveryOption = recordOf({
   computer: readComputer,
   mode: text,
-  preserves_workspace_changes: flag,
-  recommended: flag,
+  ...all(flag, 'preserves_workspace_changes', 'recommended'),
   detail: said,
 })
 export type RecoveryOption = ReturnType<typeof readRecoveryOption>
@@ -91,5 +66,4 @@ export const readWorkspaceUsage = recordOf({
   total_bytes: number,
   measuring: flag,
 })
-/** The room that working copies take on this computer. */
 export type WorkspaceUsage = ReturnType<typeof readWorkspaceUsage>

@@ -1,65 +1,38 @@
-import { flag, listOf, maybe, number, only, recordOf, said, text } from '../../readers'
+import { all, flag, listOf, maybe, number, only, recordOf, said, text } from '../../readers'
 
 export const readDiffFile = recordOf({
-  path: text,
-  status: text,
-  additions: number,
-  deletions: number,
-  binary: flag,
-  patch: text,
-  folder_id: maybe(text),
-  folder_name: maybe(text),
-  staged: flag,
-  unstaged: flag,
+  ...all(text, 'path', 'status', 'patch'),
+  ...all(number, 'additions', 'deletions'),
+  ...all(flag, 'binary', 'staged', 'unstaged'),
+  ...all(maybe(text), 'folder_id', 'folder_name', 'left_out'),
   is_committed: maybe(flag),
-  /** Why applying and committing leave it where it is. */
-  left_out: maybe(text),
 })
-/** One changed file of a task. */
 export type CodeDiffFile = ReturnType<typeof readDiffFile>
 export const readChangedFiles = only('files', listOf(readDiffFile))
 
 export const readPullRequest = recordOf({
-  state: text,
-  review_state: text,
-  ci_state: text,
-  number: number,
-  title: text,
-  url: text,
-  updated_at: text,
+  ...all(text, 'state', 'review_state', 'ci_state', 'title', 'url', 'updated_at'),
+  number,
   detail: said,
   checks: listOf(
     recordOf({
       id: maybe(text),
-      name: text,
-      state: text,
-      url: text,
+      ...all(text, 'name', 'state', 'url'),
       detail: said,
       annotations: listOf(
         recordOf({
-          path: text,
-          start_line: number,
-          end_line: number,
-          level: text,
-          title: text,
-          message: text,
+          ...all(text, 'path', 'level', 'title', 'message'),
+          ...all(number, 'start_line', 'end_line'),
         }),
       ),
     }),
   ),
   feedback: listOf(
     recordOf({
-      id: text,
-      author: text,
-      state: text,
-      body: text,
-      url: text,
-      path: maybe(text),
+      ...all(text, 'id', 'author', 'state', 'body', 'url', 'created_at'),
+      ...all(maybe(text), 'path', 'thread_id'),
       line: maybe(number),
-      thread_id: maybe(text),
-      resolved: flag,
-      outdated: flag,
-      created_at: text,
+      ...all(flag, 'resolved', 'outdated'),
     }),
   ),
 })
@@ -68,48 +41,28 @@ export type PullRequestStatus = ReturnType<typeof readPullRequest>
 export const readDeliveryPlan = recordOf({
   integrations: listOf(
     recordOf({
-      provider: text,
-      connection_name: text,
-      label: text,
-      status: text,
+      ...all(text, 'provider', 'connection_name', 'label', 'status'),
       detail: maybe(said),
     }),
   ),
   items: listOf(
     recordOf({
-      folder_id: text,
-      folder_name: text,
-      workspace_path: text,
-      remote_url: maybe(text),
-      base_branch: maybe(text),
-      task_branch: maybe(text),
-      head_revision: maybe(text),
-      status: text,
-      detail: maybe(said),
-      connection_name: maybe(text),
-      external_url: maybe(text),
+      ...all(text, 'folder_id', 'folder_name', 'workspace_path', 'status'),
+      ...all(maybe(text), 'remote_url', 'base_branch', 'task_branch', 'head_revision'),
+      ...all(maybe(text), 'connection_name', 'external_url'),
+      ...all(maybe(said), 'detail', 'status_error'),
       pull_request_status: maybe(readPullRequest),
-      status_error: maybe(said),
     }),
   ),
 })
-/** What of a task can become pull requests, and how those stand that exist. */
 export type DeliveryPlan = ReturnType<typeof readDeliveryPlan>
 
-export const readProjectAction = recordOf({
-  id: text,
-  label: text,
-  resource_id: text,
-  resource_name: text,
-})
-/** A command of the project that the person can start. */
+export const readProjectAction = recordOf(all(text, 'id', 'label', 'resource_id', 'resource_name'))
 export type ProjectAction = ReturnType<typeof readProjectAction>
 
 export const readTerminal = recordOf({
-  id: text,
+  ...all(text, 'id', 'created_at', 'status'),
   label: said,
-  created_at: text,
-  status: text,
   exit_code: maybe(number),
 })
 export type CodeTerminal = ReturnType<typeof readTerminal>

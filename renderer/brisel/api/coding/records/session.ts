@@ -1,12 +1,9 @@
 import type { TaskCapability } from '../../../../../shared/answers/coding/session'
-import { flag, listOf, mapOf, maybe, number, recordOf, said, text, texts } from '../../readers'
+import { all, flag, listOf, mapOf, maybe, number, recordOf, said, text, texts } from '../../readers'
 
 const readApproval = recordOf({
-  id: text,
-  kind: text,
-  title: text,
-  detail: maybe(text),
-  cwd: maybe(text),
+  ...all(text, 'id', 'kind', 'title'),
+  ...all(maybe(text), 'detail', 'cwd'),
   risk: maybe(said),
   allow_session: flag,
 })
@@ -17,156 +14,90 @@ const readQuestion = recordOf({
   id: text,
   questions: listOf(
     recordOf({
-      id: text,
-      header: text,
-      question: text,
+      ...all(text, 'id', 'header', 'question'),
+      ...all(flag, 'isOther', 'isSecret'),
       options: listOf(recordOf({ label: text, description: maybe(text) })),
-      isOther: flag,
-      isSecret: flag,
     }),
   ),
 })
 export type PendingQuestion = ReturnType<typeof readQuestion>
 
 export const readPromptReference = recordOf({
-  name: text,
-  path: text,
-  kind: text,
-  resource_id: maybe(text),
-  relative_path: maybe(text),
-  line_start: maybe(number),
-  line_end: maybe(number),
-  content_hash: maybe(text),
+  ...all(text, 'name', 'path', 'kind'),
+  ...all(maybe(text), 'resource_id', 'relative_path', 'content_hash'),
+  ...all(maybe(number), 'line_start', 'line_end'),
 })
-/** A file, or lines of one, that a prompt speaks of. Its path tells one from another. */
 export type PromptReference = ReturnType<typeof readPromptReference>
 
-const WORK = {
-  provider: text,
-  kind: text,
-  url: text,
-  title: text,
-  external_id: text,
-  connection_name: text,
-  state: text,
-} as const
+const WORK = all(text, 'provider', 'kind', 'url', 'title', 'external_id', 'connection_name')
 
-export const readWorkItem = recordOf({ ...WORK, assignee: maybe(text), updated_at: text })
-/** Work that a task can be about. */
+export const readWorkItem = recordOf({
+  ...WORK,
+  ...all(text, 'state', 'updated_at'),
+  assignee: maybe(text),
+})
 export type WorkItem = ReturnType<typeof readWorkItem>
 
 export const readSourceContext = recordOf({
   ...WORK,
-  body: text,
-  author: text,
-  comments: listOf(recordOf({ id: text, author: text, body: text, url: text, created_at: text })),
+  ...all(text, 'state', 'body', 'author'),
+  comments: listOf(recordOf(all(text, 'id', 'author', 'body', 'url', 'created_at'))),
   attachments: listOf((attachment) => attachment),
 })
-/** An issue, a pull request or another piece of work that a task is about. */
 export type SourceContext = ReturnType<typeof readSourceContext>
 
 export const readDeliveryPolicy = recordOf({
-  fix_failing_checks: flag,
-  mark_ready_when_passing: flag,
-  merge_when_approved: flag,
-  complete_source_after_merge: flag,
-  archive_after_merge: flag,
+  ...all(flag, 'fix_failing_checks', 'mark_ready_when_passing', 'merge_when_approved'),
+  ...all(flag, 'complete_source_after_merge', 'archive_after_merge'),
   max_fix_attempts: number,
 })
 export type DeliveryPolicy = ReturnType<typeof readDeliveryPolicy>
 
 export const readDeliveryRecord = recordOf({
-  provider: text,
-  action: text,
-  target_url: text,
-  status: text,
-  external_url: maybe(text),
-  detail: said,
-  folder_id: maybe(text),
-  folder_name: maybe(text),
-  base_branch: maybe(text),
-  task_branch: maybe(text),
+  ...all(text, 'provider', 'action', 'target_url', 'status', 'created_at'),
+  ...all(maybe(text), 'external_url', 'folder_id', 'folder_name', 'base_branch', 'task_branch'),
   connection_name: maybe(text),
-  created_at: text,
+  detail: said,
 })
 export type DeliveryRecord = ReturnType<typeof readDeliveryRecord>
 
 const readWorkspace = recordOf({
-  folder_id: text,
-  folder_name: text,
-  source_path: text,
-  workspace_path: text,
-  workspace_kind: text,
-  repository_root: maybe(text),
-  base_revision: maybe(text),
-  base_branch: maybe(text),
-  task_branch: maybe(text),
+  ...all(text, 'folder_id', 'folder_name', 'source_path', 'workspace_path', 'workspace_kind'),
+  ...all(maybe(text), 'repository_root', 'base_revision', 'base_branch', 'task_branch'),
   source_dirty: flag,
 })
-/** One folder of a task. */
 export type SessionWorkspace = ReturnType<typeof readWorkspace>
 
 const readQueued = recordOf({
-  id: text,
-  prompt: text,
-  created_at: text,
+  ...all(text, 'id', 'prompt', 'created_at'),
   attachments: listOf(readPromptReference),
 })
 /** A message that waits for the turn at work to end. */
 export type QueuedInstruction = ReturnType<typeof readQueued>
 
 export const readSession = recordOf({
-  id: text,
-  title: text,
-  engine_id: text,
-  engine_session_id: maybe(text),
-  model: text,
-  reasoning_effort: maybe(text),
-  permission_mode: text,
-  service_tier: maybe(text),
-  personality: maybe(text),
-  network_access: flag,
-  web_search: flag,
-  additional_dirs: texts,
-  task_mode: maybe(text),
-  status: text,
-  run_status: maybe(text),
-  has_programs: flag,
-  archived: flag,
-  pinned: flag,
-  project_id: maybe(text),
-  project_name: maybe(text),
-  computer_id: maybe(text),
-  computer_name: maybe(text),
-  computer_status: maybe(text),
-  computer_is_local: maybe(flag),
+  ...all(text, 'id', 'title', 'status', 'created_at', 'updated_at'),
+  ...all(text, 'engine_id', 'model', 'permission_mode'),
+  ...all(maybe(text), 'engine_session_id', 'reasoning_effort', 'service_tier', 'personality'),
+  ...all(maybe(text), 'task_mode', 'run_status', 'active_turn_id', 'project_id', 'project_name'),
+  ...all(maybe(text), 'computer_id', 'computer_name', 'computer_status'),
+  ...all(maybe(text), 'source_path', 'repository_root', 'base_revision'),
+  ...all(maybe(text), 'workspace_path', 'workspace_kind', 'workspace_mode'),
+  ...all(maybe(text), 'workspace_released_at', 'workspace_kept_reason'),
+  ...all(maybe(said), 'workspace_warning', 'workspace_restore_error', 'last_error'),
+  ...all(maybe(flag), 'computer_is_local', 'writes_allowed'),
+  ...all(flag, 'network_access', 'web_search', 'has_programs', 'archived', 'pinned'),
+  ...all(flag, 'source_dirty', 'scope_all_project_resources'),
+  ...all(texts, 'additional_dirs', 'resource_ids'),
+  event_count: number,
   task_capabilities: maybe(mapOf(flag)),
-  source_path: maybe(text),
-  repository_root: maybe(text),
-  base_revision: maybe(text),
-  source_dirty: flag,
-  workspace_path: maybe(text),
-  workspace_kind: maybe(text),
-  workspace_mode: maybe(text),
-  workspace_warning: maybe(said),
   workspaces: listOf(readWorkspace),
-  resource_ids: texts,
-  scope_all_project_resources: flag,
   source_contexts: listOf(readSourceContext),
   pending_approval: maybe(readApproval),
   pending_question: maybe(readQuestion),
   queued_instructions: listOf(readQueued),
-  writes_allowed: maybe(flag),
   delivery_policy: maybe(readDeliveryPolicy),
   deliveries: listOf(readDeliveryRecord),
-  last_error: maybe(said),
-  event_count: number,
-  active_turn_id: maybe(text),
-  workspace_restore_error: maybe(said),
-  workspace_released_at: maybe(text),
-  workspace_kept_reason: maybe(text),
-  created_at: text,
-  updated_at: text,
 })
 /** One coding task, as the server keeps it. What the server gives as null is missing here. */
 export type CodingSession = ReturnType<typeof readSession>
