@@ -1,6 +1,7 @@
 import { SOURCE_LOCALE } from '../../shared/i18n/locales'
 import type { Collection, Item } from '../../node/collection'
 import type { Documents } from '../documents/documents'
+import type { Artifact } from '../store/artifacts'
 import { isShared, sharedPage } from '../store/shared-pages'
 import type { Stores } from '../stores'
 import type { HostedPages } from './hosted-pages'
@@ -57,13 +58,15 @@ export function publishDocumentsAnew(
     }, pause)
     timers.set(id, timer.unref())
   }
-  documents.onSaved((artifact) => {
+  const follow = (artifact: Artifact) => {
     const { id } = artifact
     if (!isShared(sharedPages, artifact)) return
     unsent.put({ id, rev: documents.read(artifact).rev }).catch((error: unknown) => {
       console.error('An edit of a shared document could not be noted:', error)
     })
     sendIn(QUIET_MS, id)
-  })
+  }
+  documents.onSaved(follow)
+  artifacts.onShownAnew((artifact) => documents.find(artifact.id) && follow(artifact))
   for (const { id } of unsent.all()) sendIn(QUIET_MS, id)
 }
