@@ -63,7 +63,9 @@ mount --move /sys/tree "$tree"
 # Some package managers give the same file to all projects, and so each change to it.
 find . -maxdepth 4 '(' -name node_modules -o -name .venv -o -name venv ')' -type d -prune 2>/dev/null |
   while read -r packages; do
-    find "$packages" -type f -printf '%n\n' 2>/dev/null | head -n 200 | grep -qvx 1 || continue
+    # One of the names that such a file has is elsewhere.
+    find "$packages" -type f -links +1 -printf '%i %n\n' 2>/dev/null | sort | uniq -c |
+      awk '$1 < $3 { shared = 1; exit } END { exit !shared }' || continue
     place=packages/$(printf %s "$packages" | cksum | tr ' ' -)
     # Not every disk can keep what lies on others.
     (lay "$tree/$packages" "/sys/scratch/$place") || (lay "$tree/$packages" "/sys/$place")
