@@ -194,6 +194,10 @@ export interface ViewInput {
     method: 'Input.dispatchMouseEvent' | 'Input.dispatchKeyEvent' | 'Input.insertText',
     params: object,
   ): Promise<void>
+  /** Another page's frame gets no press and no key, wherever a page moves it, unless it, or one around it, was named here last. */
+  admit(frameId: string): Promise<void>
+  /** Whether something came to a frame that it wasn't meant for, and was stopped there. */
+  readonly wasRefused: boolean
   /** Whether the page has asked for a file since. It gets none. */
   readonly wantsFile: boolean
   end(): Promise<void>
@@ -215,6 +219,8 @@ export interface View {
   /** Behind the main view: out of sight and mute, yet alive, readable and of the size that it had last. */
   park(size?: Size): void
   evaluate<T>(source: string, world?: 'page' | 'isolated'): Promise<T>
+  /** The frame that an element shows, which a script answers in the isolated world. Also one that it hides from scripts. */
+  frameOf(source: string): Promise<FrameInfo | null>
   /** The view's own protocol session, for reading a page. Keys that it sends go to whichever view has the focus. */
   protocol(): ProtocolSession
   /** For one program at a time: null while another has it. The app's own page has none. */

@@ -1,10 +1,10 @@
 import { BridgeError } from '../../shared/browser/contract'
-import type { StepAim } from '../../shared/browser/page'
 import type { BrowserStep, StepRequest, StepTarget } from '../../shared/browser/steps'
 import type { Point } from '../../shell/types'
 import type { AgentInput, Pacing } from './input'
 import { BACKSPACE, editsText, parseKeyCombo, pastes, PRESS_ENTER } from './input-keys'
 import type {
+  Aim,
   Box,
   PageReply,
   PageRequest,
@@ -211,11 +211,11 @@ function targetOf(step: BrowserStep): StepTarget | null {
 export async function aimOf(
   ask: StepHost['ask'],
   { step, coords }: Pick<StepRequest, 'step' | 'coords'>,
-): Promise<StepAim> {
+): Promise<Aim> {
   const target = targetOf(step)
-  if (!target || 'element' in target) return ask({ kind: 'aim', id: target?.element })
+  if (!target || 'element' in target) return { id: target?.element }
   const viewport = await ask({ kind: 'viewport' })
-  return ask({ kind: 'aim', point: pointInPage(target, coords, viewport) })
+  return { point: pointInPage(target, coords, viewport) }
 }
 
 async function freePlace(

@@ -1,10 +1,10 @@
 import { BridgeError } from '../../shared/browser/contract'
 import type { PageAnswer } from '../../shared/browser/page'
-import type { View } from '../../shell/types'
+import type { FrameInfo, View } from '../../shell/types'
 import { challengesFrom } from './challenges'
 import { realPacing } from './input'
 import { pageAnswer, PAGE_READ_TIMEOUT_MS, pageWorldSource } from './page-script'
-import type { PageReply, PageRequest, PageRequestKind } from './page-script/types'
+import type { Aim, PageReply, PageRequest, PageRequestKind } from './page-script/types'
 import type { TabDialogs } from './tab-dialogs'
 import { unlessGone, within } from './tab-limits'
 import { Arrival } from './tab-loading'
@@ -58,10 +58,22 @@ export class TabPage {
     request: PageRequest<K>,
     ready: Promise<void> = Promise.resolve(),
   ): Promise<PageReply<K>> {
+    return this.#inTime(() => ready.then(() => this.run(request)))
+  }
+
+  /** The other page in which a step would act. One that has just moved on has none that was meant. */
+  frameAt(aim: Aim): Promise<FrameInfo | null> {
+    return this.#inTime(async () => {
+      const view = await this.#opening()
+      const source = pageWorldSource({ kind: 'target', ...aim })
+      return unlessGone(view, () => view.frameOf(source)).catch(() => null)
+    })
+  }
+
+  #inTime<T>(work: () => Promise<T>): Promise<T> {
     const { hindrance } = this.#dialogs
     if (hindrance !== null) return Promise.reject(new BridgeError('page_busy', hindrance))
-    const answer = ready.then(() => this.run(request))
-    return within(answer, PAGE_READ_TIMEOUT_MS, () => {
+    return within(work(), PAGE_READ_TIMEOUT_MS, () => {
       const why = 'it may still be loading, or a dialog may be open'
       return new BridgeError('page_busy', `the page did not answer in time; ${why}`)
     })

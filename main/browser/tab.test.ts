@@ -43,6 +43,17 @@ const TRICKY = `<body style="margin:0;font:16px/40px sans-serif">
   <form><select aria-label=Sort onchange="form.submit()"><option>New<option>Old</select></form>
   <button id=delete>Delete account</button><script>document.querySelector('#delete').focus()</script>`
 
+/** Lays another site's page under the pointer once that rests, which is right before a press. */
+const SLIDES = `<body style="margin:0"><button style="width:300px;height:100px">Show more</button>
+  <iframe title=Shop style="position:fixed;top:0;left:-400px;width:300px;height:100px"></iframe><script>
+  const [shop] = document.querySelectorAll('iframe')
+  shop.src = 'http://localhost:' + location.port + '/shop'
+  let resting
+  onmousemove = () => {
+    clearTimeout(resting)
+    resting = setTimeout(() => { shop.style.left = 0 }, 30)
+  }</script>`
+
 const FIELDS = `<form action="/sent"><input type=date aria-label=Born><input type=datetime-local aria-label=Meeting>
   <input type=time aria-label=Alarm><input type=month aria-label=Expiry><input type=week aria-label=Sprint>
   <input required aria-label=Town><input type=file aria-label=Scan><button>Send</button></form>
@@ -62,6 +73,8 @@ const PAGES: Readonly<Record<string, string>> = {
   '/tricky': TRICKY,
   '/endless': ENDLESS,
   '/fields': FIELDS,
+  '/slides': SLIDES,
+  '/shop': '<a href="/bought" style="position:fixed;inset:0">Order</a>',
 }
 
 let opened: TestWindow
@@ -260,6 +273,25 @@ test('A press reaches the control that it names, or none', async () => {
     await does(tab, click(find(name).id))
     expect(await pressed()).toBe(id)
   }
+  tab.close()
+})
+
+test('A press goes into another site’s page only where it names that', async () => {
+  const { tab, find } = await openForm('/slides')
+  const shop = () => views.at(-1)?.frames().at(-1)?.url
+  await expect.poll(shop).toMatch(/shop$/)
+  const press = does(tab, click(find('Show more').id))
+  await expect(press).rejects.toMatchObject({ code: 'stale_element' })
+  expect(shop()).toMatch(/shop$/)
+  const named = click(find('Shop').id)
+  const told = { is_frame: true, site: `localhost:${portOf(site)}` }
+  expect((await tab.aim(step(named))).on).toMatchObject(told)
+  // While the person was asked, it became another's.
+  await views.at(-1)?.evaluate(`shop.src = 'http://other.localhost:' + location.port + '/shop';
+    new Promise((done) => { shop.onload = done })`)
+  await expect(does(tab, named)).rejects.toMatchObject({ code: 'stale_element' })
+  await does(tab, named)
+  await expect.poll(shop).toMatch(/bought$/)
   tab.close()
 })
 

@@ -6,7 +6,8 @@ import type { BrowserDialog, BrowserDialogAnswer, StageBounds } from '../../shar
 import type { Point, View, ViewInput } from '../../shell/types'
 import { AgentInput, realPacing } from './input'
 import { takeScreenshot } from './screenshot'
-import { aimOf, runStep, type StepHost } from './steps'
+import { runStep, type StepHost } from './steps'
+import { TabAim } from './tab-aim'
 import { TabDialogs } from './tab-dialogs'
 import { takenOver, unlessTakenOver, within } from './tab-limits'
 import { mayLeadOn, wantsToStay } from './tab-loading'
@@ -30,6 +31,12 @@ const POPUP_MS = 5000
 const TRY_AGAIN_MS = 50
 const REVIVES_ONCE_IN_MS = 30_000
 
+const MOVED =
+  "another page's frame came to where this was meant to go, so it was held back; read the page again"
+const NOTHING_PRESSED: Pick<ViewInput, 'wantsFile' | 'wasRefused'> = {
+  wantsFile: false,
+  wasRefused: false,
+}
 const CUT_OFF = 'The connection broke off, and only a part of this page is there.'
 const note = (event: string, error: unknown) =>
   diagnostic('main.browser-view', 'INFO', event, error)
@@ -50,6 +57,7 @@ export class Tab implements BrowserTab {
   readonly #dialogs: TabDialogs
   readonly #opening: Promise<View>
   readonly #page: TabPage
+  readonly #aim: TabAim
   #view: View | null = null
   readonly #beganBlank: boolean
   #placement: (view: View) => void = (view) => view.park()
@@ -57,8 +65,8 @@ export class Tab implements BrowserTab {
   #mouse: Point | null = null
   #step: AbortController | null = null
   #input: ViewInput | null = null
-  /** Whether the last input made the page ask for a file. */
-  #wantsFile = () => false
+  /** What came of the last input that the page itself doesn't tell. */
+  #outcome = NOTHING_PRESSED
   #isClosed = false
   /** Windows that the page has asked for and that are no tabs yet. */
   #popupsComing = 0
@@ -68,6 +76,7 @@ export class Tab implements BrowserTab {
     this.#options = options
     this.#dialogs = new TabDialogs(() => options.hooks.changed())
     this.#page = new TabPage(() => this.#opening, this.#dialogs)
+    this.#aim = new TabAim(this.#page)
     this.#beganBlank = !('adopted' in beginning)
     if ('adopted' in beginning) {
       this.#opening = Promise.resolve(beginning.adopted)
@@ -175,9 +184,8 @@ export class Tab implements BrowserTab {
     })
   }
 
-  async aim(request: StepRequest): Promise<StepAim> {
-    const { url, on } = await aimOf((question) => this.#page.ask(question), request)
-    return { url: plainAddress(url), on }
+  aim(request: StepRequest): Promise<StepAim> {
+    return this.#aim.of(request)
   }
 
   async act(request: StepRequest): Promise<string | null> {
@@ -204,7 +212,8 @@ export class Tab implements BrowserTab {
   /** @returns what the agent should know beside the page */
   async #take(request: StepRequest, signal: AbortSignal, deadline: number): Promise<string | null> {
     const notes: string[] = []
-    const host = this.#stepHost(signal, notes)
+    this.#outcome = NOTHING_PRESSED
+    const host = this.#stepHost(request, signal, notes)
     if (!LEAVES_ALONE.has(request.step.action) && (await host.ask({ kind: 'notice' })).isNotice)
       throw new BridgeError(
         'person_only',
@@ -214,20 +223,24 @@ export class Tab implements BrowserTab {
     const settled = this.#page.arrival.watch()
     await runStep(host, request)
     if (request.step.action === 'navigate' && this.#page.arrival.isCutOff) host.note(CUT_OFF)
-    if (!mayLeadOn(request)) return notes.join(' ') || null
     // Whoever takes over now comes after the step, and so does a page that takes its time.
-    const followed = unlessTakenOver(signal, async () => {
+    const follow = async () => {
       await settled()
       await this.#popupsArrived()
       notes.push(...(await this.#hindrances()))
-    }).catch(() => undefined)
-    await Promise.race([followed, realPacing.sleep(deadline - Date.now() - ANSWER_MS)])
+    }
+    if (mayLeadOn(request))
+      await Promise.race([
+        unlessTakenOver(signal, follow).catch(() => undefined),
+        realPacing.sleep(deadline - Date.now() - ANSWER_MS),
+      ])
+    if (this.#outcome.wasRefused) throw new BridgeError('stale_element', MOVED)
     return notes.join(' ') || null
   }
 
   /** Why a press did nothing that shows. */
   async #hindrances(): Promise<readonly string[]> {
-    const files = this.#wantsFile()
+    const files = this.#outcome.wantsFile
       ? ['The page asks for a file, which only the person can choose: let them do it.']
       : []
     const wrong = (await this.#page.ask({ kind: 'heldBack' })).map(
@@ -262,7 +275,7 @@ export class Tab implements BrowserTab {
     })
   }
 
-  #stepHost(signal: AbortSignal, notes: string[]): StepHost {
+  #stepHost(request: StepRequest, signal: AbortSignal, notes: string[]): StepHost {
     const guard = <T>(work: () => Promise<T>) => unlessTakenOver(signal, work)
     const pacing = { ...realPacing, sleep: (ms: number) => guard(() => realPacing.sleep(ms)) }
     return {
@@ -276,9 +289,11 @@ export class Tab implements BrowserTab {
         const input = await guard(async () => (await this.#opening).openInput())
         if (!input) throw new BridgeError('page_busy', 'the page is busy with another step')
         this.#input = input
-        this.#wantsFile = () => input.wantsFile
+        this.#outcome = input
         try {
           if (signal.aborted) throw takenOver()
+          const frame = await guard(() => this.#aim.frameFor(request))
+          if (frame) await guard(() => input.admit(frame.frameId))
           const hands = new AgentInput(input, pacing, start)
           await run(hands)
           this.#mouse = hands.position

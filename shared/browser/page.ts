@@ -27,6 +27,8 @@ export interface AimedAt {
   readonly only_shows?: true
   /** Another page, in which nobody can tell what a press does. */
   readonly is_frame?: true
+  /** Whose page that is, where it is another site's. The page around it calls it what it likes. */
+  readonly site?: string
   /** A list that sends its form as soon as somebody chooses. */
   readonly sends_form?: true
 }

@@ -161,6 +161,8 @@ export type Report =
   | { readonly kind: 'announced'; readonly number: number }
   /** An announcement came to a view that it wasn't meant for. */
   | { readonly kind: 'astray'; readonly number: number }
+  /** A program's key was announced to a frame that it isn't meant for. */
+  | { readonly kind: 'refused'; readonly number: number }
   /** All keys that came to a view by mistake have been told. */
   | { readonly kind: 'handedBack' }
   | StrayKey
@@ -195,6 +197,10 @@ export interface ProgramKeys {
   /** The person's keys must wait, until the other comes. */
   readonly holds: string
   readonly releases: string
+  /** No key, but by this the hidden script hears whether a program means its frame. */
+  readonly admits: string
+  /** And by this it tells whether a program's press has come to it. */
+  readonly meets: string
 }
 
 /** A right click that the page did not take for itself. */

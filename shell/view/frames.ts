@@ -19,6 +19,8 @@ export interface Frames {
   expectOwnLoad(): void
   /** Whether a window was asked for with a press of a key or a button. */
   readonly isOpenedByPerson: (url: string) => boolean
+  /** Runs in the hidden world of a frame, and of each within it. Answers what came of it in each. */
+  runWithin(frameId: string, expression: string): Promise<readonly unknown[]>
 }
 
 /** More than that and nobody waits for the first of them. */
@@ -100,6 +102,10 @@ export async function followFrames(
     expectOwnLoad() {
       tree.ownLoad = true
     },
+    async runWithin(frameId, expression) {
+      const inner = [...tree.frames.keys()].filter((id) => isWithin(tree, id, frameId))
+      return Promise.all(inner.map((id) => runInFrame(tree, id, expression)))
+    },
     isOpenedByPerson(url) {
       // A frame that leaves at the same moment isn't heard any more: a press always is. A browser that
       // can't embed views tells where a window arrived, so one press stands for one unknown address.
@@ -172,6 +178,19 @@ async function join(tree: Tree, session: Session, rootFrameId: string): Promise<
       filter: [{ type: 'iframe' }, { type: 'worker' }],
     }),
   ])
+}
+
+const isWithin = (tree: Tree, id: string | null, outer: string): boolean =>
+  id === outer || (id !== null && isWithin(tree, tree.frames.get(id)?.parentId ?? null, outer))
+
+/** Only the session of its own process knows a frame. One that goes meanwhile needs nothing. */
+async function runInFrame(tree: Tree, frameId: string, expression: string): Promise<unknown> {
+  const run = async (session: Session) => {
+    const world = { frameId, worldName: HIDDEN_WORLD }
+    const { executionContextId: contextId } = await session.send('Page.createIsolatedWorld', world)
+    return (await session.send('Runtime.evaluate', { expression, contextId })).result.value
+  }
+  return Promise.any([...tree.sessions].map(run)).catch(() => undefined)
 }
 
 interface KnownTree {

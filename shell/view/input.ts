@@ -3,10 +3,20 @@ import type { Keyboard } from '../window/keyboard'
 import type { Session } from '../browser/pipe'
 import type { Point, ViewInput } from '../types'
 import { drop } from './drop'
+import type { Frames } from './frames'
 import type { InnerView } from './inner-view'
 
 /** In all, for one program's turn at the page. */
 const PATIENCE_MS = 8_000
+
+/**
+ * How a frame tells a program's press of the mouse: it is pressed to the side, by less than anybody could. The event
+ * itself must say so, since a page can move its frames between two.
+ */
+export const PRESS_MARK = 2 ** -20
+
+/** Let go there, a button does nothing. */
+const NOWHERE: Point = { x: -1, y: -1 }
 
 /** A key that the page never got is pressed again. A button of the mouse never is. */
 const TRIES = 4
@@ -22,9 +32,18 @@ type Send = (method: string, params: object) => Promise<unknown>
  * Gives programs input of their own, one at a time. What needs the focus borrows the keyboard; the rest goes
  * straight to the page.
  */
-export function createInput(view: InnerView, session: Session, keyboard: () => Keyboard) {
+export function createInput(
+  view: InnerView,
+  session: Session,
+  frames: Pick<Frames, 'runWithin'>,
+  keyboard: () => Keyboard,
+) {
   let isTaken = false
   let filesWanted = 0
+  let refused = 0
+  view.onReport(({ kind }) => {
+    if (kind === 'refused') refused += 1
+  })
   session.on('Page.fileChooserOpened', () => {
     filesWanted += 1
   })
@@ -46,33 +65,46 @@ export function createInput(view: InnerView, session: Session, keyboard: () => K
       session.send(method as 'Input.dispatchKeyEvent', params as never)
     const lend = (act: (timestamp: number) => Promise<unknown>, code?: string) =>
       keyboard().lend(view, patience, act, code)
+    const { admits, meets } = view.programKeys
+    let admitted: string | null = null
+    const runAdmitted = async (expression: string): Promise<readonly unknown[]> =>
+      admitted === null ? [] : frames.runWithin(admitted, expression)
+    /** A frame whose scripts are off has none of ours, which could stop a press or tell of it. */
+    let isSilent = false
+    const isMeant = async (since: number) => {
+      const inFrames = await runAdmitted(`globalThis['${meets}'](${since})`)
+      const isHere = isSilent || inFrames.includes(true) || (await view.hasMetPress(since))
+      if (!isHere) refused += 1
+      return isHere
+    }
+    /** Then it is let go elsewhere: until that, such a frame can do nothing. */
+    let isAstray = false
     // A click on a file field would open the system's dialog, for a program that can't use it.
     session.tell('Page.setInterceptFileChooserDialog', { enabled: true })
     session.tell('Input.setInterceptDrags', { enabled: true })
     dragged = null
     const wantedBefore = filesWanted
+    const refusedBefore = refused
     return {
+      async admit(frameId) {
+        admitted = frameId
+        const heard = await runAdmitted(`globalThis['${admits}'](true)`)
+        isSilent = heard.some((answer) => answer !== true)
+      },
       async send(method, params) {
         if (patience.hasEnded) throw new Error('The input has ended')
-        const { type = '', code, x = 0, y = 0 } = params as SentInput
+        const { type = '', code = '', x = 0, y = 0 } = params as SentInput
         if (dragged && type.startsWith('mouse') && type !== 'mouseReleased') return
-        if (type === 'mousePressed')
-          await lend((timestamp) =>
-            // The browser keeps the order in which we ask.
-            Promise.all([
-              send(method, {
-                ...params,
-                type: 'mouseMoved',
-                button: 'none',
-                buttons: 0,
-                clickCount: 0,
-                timestamp,
-              }),
-              send(method, { ...params, timestamp }),
-            ]),
-          )
+        const marked = { ...params, tangentialPressure: PRESS_MARK }
+        if (type === 'mousePressed') {
+          const since = Date.now()
+          await lend(() => send(method, marked))
+          isAstray = !(await isMeant(since))
+        }
         // The page hears of moves once a frame. Whatever comes next comes behind them.
         else if (type === 'mouseMoved') send(method, params).catch(() => undefined)
+        else if (type === 'mouseReleased')
+          await send(method, isAstray ? { ...marked, ...NOWHERE } : marked)
         else if (method === 'Input.dispatchMouseEvent') await send(method, params)
         else {
           const press = () => lend((timestamp) => send(method, { ...params, timestamp }), code)
@@ -80,12 +112,15 @@ export function createInput(view: InnerView, session: Session, keyboard: () => K
         }
         // A busy page begins to drag only now.
         if (dragged && type === 'mouseReleased') {
-          await drop(session, dragged, { x, y })
+          await drop(session, dragged, { x, y }, isMeant)
           dragged = null
         }
       },
       get wantsFile() {
         return filesWanted > wantedBefore
+      },
+      get wasRefused() {
+        return refused > refusedBefore
       },
       async end() {
         if (patience.hasEnded) return
@@ -93,6 +128,7 @@ export function createInput(view: InnerView, session: Session, keyboard: () => K
         isTaken = false
         if (dragged) breakOff(dragged)
         showApp()
+        void runAdmitted(`globalThis['${admits}'](false)`)
         session.tell('Page.setInterceptFileChooserDialog', { enabled: false })
         session.tell('Input.setInterceptDrags', { enabled: false })
       },

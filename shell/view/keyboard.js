@@ -2,6 +2,8 @@
 // a program presses there, and the person may be typing elsewhere at that very moment.
 
 import { isOfProgram, strayKey } from '../host-page/keys.js'
+import { hearFirst } from './hearing.js'
+import { guardMouse } from './mouse.js'
 
 /** @import { ProgramKeys, Report } from '../host-page/calls' */
 
@@ -19,9 +21,6 @@ const NEAR_MS = 20
 
 /** The keys that open a list of the browser's own. */
 const OPENS_LIST = /^( |Enter|F4|ArrowUp|ArrowDown)$/
-
-/** What opens a window of the browser's own at a click. */
-const OPENS_AT_CLICK = /^(color|date|datetime-local|month|time|week)$/
 
 /** @param {EventTarget | undefined} target */
 const isList = (target) =>
@@ -49,13 +48,9 @@ const stop = (event) => {
 function stopAstray(tell) {
   let announced = -1
   // Text that no key writes.
-  addEventListener(
-    'beforeinput',
-    (event) => {
-      if (event.isTrusted && announced !== -1) stop(event)
-    },
-    true,
-  )
+  hearFirst('beforeinput', (event) => {
+    if (event.isTrusted && announced !== -1) stop(event)
+  })
   /** @param {KeyboardEvent} event @param {boolean} isOwn */
   return (event, isOwn) => {
     if (!isOwn && isOfProgram(event.key)) {
@@ -86,8 +81,8 @@ function watchComposing(tell) {
     tell({ kind: 'typing', isComposing })
   }
   // A page that goes tells of no end.
-  for (const type of ['compositionstart', 'compositionend', 'pagehide'])
-    addEventListener(type, report, true)
+  for (const type of /** @type {const} */ (['compositionstart', 'compositionend', 'pagehide']))
+    hearFirst(type, report)
 }
 
 /**
@@ -111,28 +106,20 @@ function keepFocus() {
     else element.focus({ preventScroll: true })
     return isFrame
   }
-  addEventListener(
-    'focusout',
-    ({ target }) => {
-      left = target instanceof Element ? target : null
-      setTimeout(() => {
-        left = null
-      })
-    },
-    true,
-  )
+  hearFirst('focusout', ({ target }) => {
+    left = target instanceof Element ? target : null
+    setTimeout(() => {
+      left = null
+    })
+  })
   addEventListener('blur', ({ target }) => {
     const active = document.activeElement
     if (target === window) had = active === document.body ? (left ?? had) : active
   })
   // Whoever presses elsewhere means that.
-  addEventListener(
-    'mousedown',
-    () => {
-      had = null
-    },
-    true,
-  )
+  hearFirst('mousedown', () => {
+    had = null
+  })
   // By then the page has what it wants to have the focus itself.
   addEventListener('focus', ({ target }) => target === window && setTimeout(restore))
   return {
@@ -151,9 +138,16 @@ function keepFocus() {
  * the person goes on; the rest is handed back to be pressed again where the person is.
  * @param {ProgramKeys} keys
  * @param {(report: Report) => void} tell
+ * @param {number} mark
  * @returns {Guard}
  */
-export function guardKeyboard({ announces, opens, holds }, tell) {
+export function guardKeyboard({ announces, opens, holds, admits, meets }, tell, mark) {
+  // A page could also move the focus into another site's frame, right before a key comes.
+  let isAdmitted = window === window.top
+  Reflect.set(globalThis, admits, (/** @type {boolean} */ isMeant) => {
+    isAdmitted = isMeant || window === window.top
+    return true
+  })
   let announced = NOTHING
   let openUntil = -1
   const last = { isProgram: false }
@@ -169,47 +163,47 @@ export function guardKeyboard({ announces, opens, holds }, tell) {
     stop(event)
     tell(strayKey(event))
   }
-  addEventListener(
-    'keydown',
-    (event) => {
-      if (!event.isTrusted) return
-      const { key, code, timeStamp } = event
-      const isOwn = key === announces || key === opens || key === holds
-      if (isAstray(event, isOwn)) return
-      if (isOwn) {
-        if (key === announces) {
-          // It is announced once more, there.
-          if (focus.restore()) return stop(event)
-          announced = { timeStamp, code }
-          tell({ kind: 'announced', number: event.keyCode })
-        } else openUntil = key === opens ? performance.now() + OPEN_MS : -1
-        return stop(event)
-      }
-      const isProgram = isAnnounced(event, announced)
-      if (isProgram) announced = NOTHING
-      if (!isProgram && performance.now() > openUntil) return handBack(event)
-      held.set(code, isProgram)
-      last.isProgram = isProgram
-      if (!isProgram) {
-        openUntil = performance.now() + OPEN_MS
-        tell({ kind: 'input' })
-      } else if (
-        isList(event.composedPath()[0]) &&
-        OPENS_LIST.test(key) &&
-        (event.altKey || !key.startsWith('Arrow'))
-      )
-        event.preventDefault()
-    },
-    true,
-  )
-  addEventListener(
-    'keyup',
-    (event) => {
-      if (event.isTrusted && !held.delete(event.code)) handBack(event)
-    },
-    true,
-  )
-  guardMouse(tell, last)
+  hearFirst('keydown', (event) => {
+    if (!event.isTrusted) return
+    const { key, code, timeStamp } = event
+    const isOwn = key === announces || key === opens || key === holds
+    if (isAstray(event, isOwn)) return
+    if (isOwn) {
+      if (key === announces) {
+        // It is announced once more, there.
+        if (focus.restore()) return stop(event)
+        // A press of the mouse is announced wherever the focus is, and a key by Shift.
+        const isKept = event.shiftKey && !isAdmitted
+        if (!isKept) announced = { timeStamp, code }
+        tell({ kind: isKept ? 'refused' : 'announced', number: event.keyCode })
+      } else openUntil = key === opens ? performance.now() + OPEN_MS : -1
+      return stop(event)
+    }
+    const isProgram = isAnnounced(event, announced)
+    if (isProgram) announced = NOTHING
+    if (!isProgram && performance.now() > openUntil) return handBack(event)
+    held.set(code, isProgram)
+    last.isProgram = isProgram
+    if (!isProgram) {
+      openUntil = performance.now() + OPEN_MS
+      tell({ kind: 'input' })
+    } else if (
+      isList(event.composedPath()[0]) &&
+      OPENS_LIST.test(key) &&
+      (event.altKey || !key.startsWith('Arrow'))
+    )
+      event.preventDefault()
+  })
+  hearFirst('keyup', (event) => {
+    if (event.isTrusted && !held.delete(event.code)) handBack(event)
+  })
+  const hasCome = guardMouse({ mark, isAdmitted: () => isAdmitted, isList }, tell, last)
+  Reflect.set(globalThis, meets, (/** @type {number} */ since) => {
+    const isHere = hasCome(since)
+    // Keys would go where the press did.
+    if (!isHere && window === window.top) window.focus()
+    return isHere
+  })
   watchComposing(tell)
   // What was handed back before this call is heard before its answer.
   Reflect.set(globalThis, announces, () => {
@@ -217,47 +211,6 @@ export function guardKeyboard({ announces, opens, holds }, tell) {
     tell({ kind: 'handedBack' })
   })
   return { isProgram: ({ code }) => held.get(code) === true, isProgramAtWork: () => last.isProgram }
-}
-
-/**
- * Before a program presses a button, the pointer seems to move once more, at the very same time. What such a
- * press opens would lie above the whole app, also for a page that nobody sees.
- * @param {(report: Report) => void} tell
- * @param {{ isProgram: boolean }} last who pressed something last
- */
-function guardMouse(tell, last) {
-  let lastMove = -1
-  addEventListener(
-    'mousemove',
-    ({ timeStamp, movementX, movementY }) => {
-      lastMove = movementX === 0 && movementY === 0 ? timeStamp : -1
-    },
-    true,
-  )
-  addEventListener(
-    'mousedown',
-    (event) => {
-      if (!event.isTrusted) return
-      last.isProgram = event.timeStamp === lastMove
-      const target = event.composedPath()[0]
-      if (!last.isProgram) tell({ kind: 'press' })
-      else if (isList(target)) {
-        event.preventDefault()
-        if (target instanceof HTMLElement) target.focus()
-      }
-    },
-    true,
-  )
-  addEventListener(
-    'click',
-    (event) => {
-      const target = event.composedPath()[0]
-      if (!event.isTrusted || !last.isProgram) return
-      if (target instanceof HTMLInputElement && OPENS_AT_CLICK.test(target.type))
-        event.preventDefault()
-    },
-    true,
-  )
 }
 
 /**
@@ -298,9 +251,9 @@ export function watchTyping({ opens, holds, releases }, tell) {
     told = performance.now()
     tell({ kind: 'typing', isComposing: event.isComposing })
   }
-  addEventListener('keydown', hear, true)
-  addEventListener('keyup', hear, true)
-  addEventListener('mousedown', ({ isTrusted }) => isTrusted && tell({ kind: 'press' }), true)
+  hearFirst('keydown', hear)
+  hearFirst('keyup', hear)
+  hearFirst('mousedown', ({ isTrusted }) => isTrusted && tell({ kind: 'press' }))
   watchComposing(tell)
   return { isProgram: () => false, isProgramAtWork: () => false }
 }

@@ -4,14 +4,20 @@ import type { Engine } from '../browser/engine'
 import type { HistoryEnds, HostEvent, HostPage, Placement, Report } from '../host-page/calls'
 import { createListeners } from '../listeners'
 import type { OwnOrigin } from '../own-origin'
-import { keyboardScript, keysScript, watchScript } from '../page-scripts'
+import {
+  hearingScript,
+  keyboardScript,
+  keysScript,
+  mouseScript,
+  watchScript,
+} from '../page-scripts'
 import { toProtocolSession, type Session } from '../browser/pipe'
 import { MAIN_FRAME, TAG_COOKIE } from '../relay'
 import type { ClosedPlaces, FrameRef, StartupScript, View, ViewRules } from '../types'
 import { HIDDEN_WORLD, inScope, installBridge, secretName } from './bridge'
 import { followFrames, type Frames } from './frames'
 import { followLoads, type Loads } from './loads'
-import { createInput } from './input'
+import { createInput, PRESS_MARK } from './input'
 import type { InnerView } from './inner-view'
 import { createReader } from './reading'
 import { followStatus } from './status'
@@ -53,9 +59,10 @@ export async function createView(home: ViewHome, identity: ViewIdentity): Promis
     isAppPage: startup !== undefined,
     drawsMenus: home.page.embedsViews,
     keys: programKeys(Number(/\d+$/.exec(id)?.[0])),
+    pressMark: PRESS_MARK,
   }
   const script = inScope(
-    [keysScript, keyboardScript, watchScript],
+    [keysScript, hearingScript, mouseScript, keyboardScript, watchScript],
     `watchFrame(${JSON.stringify(marks)})`,
   )
   const offer = startup && home.origin.offerValues(startup.values)
@@ -106,6 +113,14 @@ export async function createView(home: ViewHome, identity: ViewIdentity): Promis
     onReport: reports.add,
     onHistory: hearing.onHistory,
   })
+  /** In the main frame. */
+  const runHidden = async (expression: string) => {
+    const { executionContextId: contextId } = await session.send('Page.createIsolatedWorld', {
+      frameId: frames.mainFrameId,
+      worldName: HIDDEN_WORLD,
+    })
+    return (await session.send('Runtime.evaluate', { expression, contextId })).result.value
+  }
   const place = (placement: Placement) => home.page.tell('placeView', id, placement)
 
   const view: InnerView = {
@@ -116,13 +131,14 @@ export async function createView(home: ViewHome, identity: ViewIdentity): Promis
     session,
     programKeys: marks.keys,
     async askForKeys() {
-      const { executionContextId: contextId } = await session.send('Page.createIsolatedWorld', {
-        frameId: frames.mainFrameId,
-        worldName: HIDDEN_WORLD,
-      })
-      const expression = `globalThis['${marks.keys.announces}']()`
-      await session.send('Runtime.evaluate', { expression, contextId })
+      await runHidden(`globalThis['${marks.keys.announces}']()`)
     },
+    hasMetPress: (since) =>
+      runHidden(`globalThis['${marks.keys.meets}'](${since})`).then(
+        (hasCome) => hasCome !== false,
+        // Where the page is just moving on, the press did it.
+        () => true,
+      ),
     get url() {
       return loads.url()
     },
@@ -139,7 +155,7 @@ export async function createView(home: ViewHome, identity: ViewIdentity): Promis
       return loads.load(url)
     },
     ...createMoves(home.page, id, session, loads, leave),
-    ...createReader(session, frames.mainFrameId),
+    ...createReader(session, frames),
     focus: () => home.keyboard().give(view),
     place: (bounds) => place({ kind: 'shown', bounds }),
     park(size) {
@@ -178,7 +194,7 @@ export async function createView(home: ViewHome, identity: ViewIdentity): Promis
       life.end()
     },
   }
-  const openInput = createInput(view, session, home.keyboard)
+  const openInput = createInput(view, session, frames, home.keyboard)
   return view
 }
 

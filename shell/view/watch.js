@@ -1,6 +1,7 @@
 // Runs in every frame of every view, in a world that the page can't see.
 
 import { watchKeys } from '../host-page/keys.js'
+import { hearAlsoWhatIsWritten } from './hearing.js'
 import { guardKeyboard, watchTyping } from './keyboard.js'
 
 /** @import { ProgramKeys, Report } from '../host-page/calls' */
@@ -11,10 +12,10 @@ import { guardKeyboard, watchTyping } from './keyboard.js'
  * @param {{
  *   readonly binding: string, readonly mark: string,
  *   readonly isAppPage: boolean, readonly drawsMenus: boolean,
- *   readonly keys: ProgramKeys,
+ *   readonly keys: ProgramKeys, readonly pressMark: number,
  * }} settings
  */
-export function watchFrame({ binding, mark, isAppPage, drawsMenus, keys }) {
+export function watchFrame({ binding, mark, isAppPage, drawsMenus, keys, pressMark }) {
   const direct = Reflect.get(globalThis, binding)
   /** @param {Report} report */
   const tell = (report) => {
@@ -24,7 +25,10 @@ export function watchFrame({ binding, mark, isAppPage, drawsMenus, keys }) {
     else console.debug(mark + text)
   }
 
-  const { isProgram, isProgramAtWork } = (isAppPage ? watchTyping : guardKeyboard)(keys, tell)
+  const { isProgram, isProgramAtWork } = isAppPage
+    ? watchTyping(keys, tell)
+    : guardKeyboard(keys, tell, pressMark)
+  hearAlsoWhatIsWritten()
   watchKeys(!isAppPage, (chord) => tell({ kind: 'key', chord }), isProgram)
 
   /** @param {MouseEvent} event */

@@ -46,6 +46,8 @@ async function typeAsProgram(view: View, text: string) {
   const input = await view.openInput()
   if (!input) throw new Error('Somebody else has the input')
   expect(await view.openInput()).toBeNull()
+  const frame = await view.frameOf('document.activeElement')
+  if (frame) await input.admit(frame.frameId)
   for (const key of text) {
     await input.send('Input.dispatchKeyEvent', { type: 'keyDown', ...describe(key), text: key })
     await input.send('Input.dispatchKeyEvent', { type: 'keyUp', ...describe(key) })

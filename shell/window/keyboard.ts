@@ -23,7 +23,12 @@ const NEAR_MS = 20
 const TOLD_MS = 50
 const MOST_REMEMBERED = 8
 
-const KEY_ROLES = ['announces', 'opens', 'holds', 'releases'] as const
+/** What became of an announcement. */
+type Answer = Extract<Report, { readonly number: number }>
+const isAnswer = (report: Report): report is Answer => 'number' in report
+const SHIFT = 8
+
+const KEY_ROLES = ['announces', 'opens', 'holds', 'releases', 'admits', 'meets'] as const
 
 /** They lie where Unicode has no characters. */
 export function programKeys(viewNumber: number): ProgramKeys {
@@ -53,7 +58,8 @@ export interface Keyboard {
   /**
    * Runs `act` while the view has the keyboard. Keys with the time that it gets are let through; what the person
    * types meanwhile is pressed again after it. False for a key that the page never got.
-   * @param code the place of the key on a keyboard, for one that is to be let through
+   * @param code the place of the key on a keyboard, for one that is to be let through. None for a press of the mouse,
+   *   which needs the keyboard and goes elsewhere.
    */
   lend(view: InnerView, patience: Patience, act: Act, code?: string): Promise<boolean>
   /** Until it is taken back, the app's page doesn't notice that it lends the keyboard. */
@@ -76,7 +82,7 @@ export function createKeyboard(page: HostPage, main: InnerView): Keyboard {
   const inTurn = oneAtATime()
   /** Where the person types. */
   let owner = main
-  let answerAnnouncement: (isHeard: boolean) => void = () => undefined
+  let answerAnnouncement: (answer: Answer['kind']) => void = () => undefined
   /** Tells the last announcement from one that is heard late. It travels as the code of its key. */
   let announced = 1
   /** What programs pressed last, the newest first. Word of a lost one may come late. */
@@ -118,15 +124,16 @@ export function createKeyboard(page: HostPage, main: InnerView): Keyboard {
     )
   }
   /** The focus may still be on its way: only the view itself knows that it has come. */
-  const announce = async (view: InnerView, { code, at }: ProgramKey) => {
+  const announce = async (view: InnerView, { code, at }: ProgramKey, isKey: boolean) => {
     announced = 1 + (announced % 6)
-    const isHeard = new Promise<boolean>((resolve) => {
+    const isHeard = new Promise<Answer['kind']>((resolve) => {
       answerAnnouncement = resolve
     })
     const announcement = pressOf(view.programKeys.announces, {
       code,
       timestamp: at / 1000,
       windowsVirtualKeyCode: announced,
+      modifiers: isKey ? SHIFT : 0,
     })
     // The page may have led the focus on to one of its frames.
     for (let waited = 0; waited < LEND_MS; waited += ANNOUNCE_AGAIN_MS) {
@@ -134,7 +141,7 @@ export function createKeyboard(page: HostPage, main: InnerView): Keyboard {
       const answer = await Promise.race([isHeard, sleep(ANNOUNCE_AGAIN_MS, null)])
       if (answer !== null) return answer
     }
-    return false
+    return 'astray'
   }
   /** What the app's page has to tell of a key may come after the answer to that key. */
   const untilMainHasTold = () =>
@@ -167,16 +174,19 @@ export function createKeyboard(page: HostPage, main: InnerView): Keyboard {
           main.session.tell('Emulation.setFocusEmulationEnabled', { enabled: false })
       }
     },
-    async lend(view, patience, act, code = '') {
+    async lend(view, patience, act, code) {
       while (!patience.hasEnded) {
         if (view !== owner) await untilPause(patience)
         const done: { acting?: Promise<unknown>; key?: ProgramKey } = {}
         await inTurn(async () => {
           const isLent = await borrow(view, patience)
           if (isLent === false) return
-          const key = { code, at: Date.now(), isLost: false }
+          const key = { code: code ?? '', at: Date.now(), isLost: false }
           pressed = [key, ...pressed.slice(0, MOST_REMEMBERED - 1)]
-          if (isLent && (await announce(view, key))) {
+          const heard = isLent && (await announce(view, key, code !== undefined))
+          // Pressed again, it would go to the same frame.
+          if (heard === 'refused') done.acting = Promise.resolve()
+          if (heard === 'announced') {
             const acting = act(key.at / 1000)
             done.acting = acting
             done.key = key
@@ -209,9 +219,7 @@ export function createKeyboard(page: HostPage, main: InnerView): Keyboard {
     hear(view, report) {
       if (report.kind === 'typing') isComposing = report.isComposing
       if (/^(typing|input|stray)$/.test(report.kind)) lastTyped = Date.now()
-      if (report.kind === 'announced' || report.kind === 'astray') {
-        if (report.number === announced) answerAnnouncement(report.kind === 'announced')
-      }
+      if (isAnswer(report) && report.number === announced) answerAnnouncement(report.kind)
       if (view && report.kind === 'handedBack') handedBack.get(view)?.()
       if (view && report.kind === 'press' && !(view.isAppPage && owner === view)) {
         const isNew = owner !== view

@@ -20,12 +20,20 @@ const SENDS = 'button:not([type=button]):not([type=reset]), input[type=submit], 
  */
 export function aimedAt(document, world, target) {
   if (target instanceof Element) return asAim(document, world, target)
-  if (target) {
-    const top = topAt(document, target.x, target.y)
-    return top && (controlAround(document, world, top) ?? wordsAround(document, world, top))
-  }
+  const found = elementAt(document, target)
+  if (!found) return null
+  const control = controlAround(document, world, found)
+  return control ?? (target && wordsAround(document, world, found))
+}
+
+/**
+ * @param {Document} document
+ * @param {{ readonly x: number, readonly y: number } | null} point null for what has the focus
+ */
+export function elementAt(document, point) {
+  if (point) return topAt(document, point.x, point.y)
   const active = focused(document)
-  return active && active !== bodyOf(document) ? controlAround(document, world, active) : null
+  return active === bodyOf(document) ? null : active
 }
 
 /** @param {Document} document @param {PageWorld} world @param {Element} element @param {string} [role] */

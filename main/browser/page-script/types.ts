@@ -1,5 +1,11 @@
 import type { PageAnswer, PageElement, StepAim } from '../../../shared/browser/page'
 
+/** What a step acts on: an element, what lies at a point, or else what has the focus. */
+export interface Aim {
+  readonly id?: number
+  readonly point?: { readonly x: number; readonly y: number }
+}
+
 /** What a page can be asked, and what it answers. */
 export interface PageRequests {
   readonly snapshot: [
@@ -31,10 +37,9 @@ export interface PageRequests {
   readonly fill: [{ readonly id: number; readonly text: string }, { readonly ok: boolean }]
   /** What has kept forms from being sent since this was asked last. */
   readonly heldBack: [object, readonly WrongField[]]
-  readonly aim: [
-    { readonly id?: number; readonly point?: { readonly x: number; readonly y: number } },
-    StepAim,
-  ]
+  readonly aim: [Aim, StepAim]
+  /** The element itself, which only the page's own process can hold. */
+  readonly target: [Aim, never]
   /** Whether the browser itself shows this page, as it does in place of an unsafe one. */
   readonly notice: [object, { readonly isNotice: boolean }]
   readonly atPoint: [{ readonly x: number; readonly y: number }, ControlAtPoint | null]

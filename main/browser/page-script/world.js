@@ -1,4 +1,4 @@
-import { aimedAt, isMadeControl } from './aim.js'
+import { aimedAt, elementAt, isMadeControl } from './aim.js'
 import { bodyOf, boxOf, clean, elementsIn, isConnected, isShown, shownPart } from './dom.js'
 import { rootElementOf, scrollerOf, shadowOf, tagOf, titleOf, viewportSize } from './dom.js'
 import { describe, idOf, isDisabled, roleOf } from './elements.js'
@@ -72,6 +72,10 @@ export function pageWorld(document, world, request) {
       const on = id === undefined ? point : elementOf(world, id)
       return { url: location.href, on: isGone ? null : aimedAt(document, world, on) }
     }
+    case 'target':
+      return request.id === undefined
+        ? elementAt(document, request.point ?? null)
+        : elementOf(world, request.id)
     case 'notice':
       return { isNotice: location.protocol === 'chrome-error:' }
     case 'atPoint':
