@@ -39,6 +39,7 @@ export async function approveStep(
   return now.url === url &&
     now.on?.role === on?.role &&
     now.on?.name === on?.name &&
+    now.on?.site === on?.site &&
     now.on?.question === on?.question
     ? null
     : 'The page changed while the person decided, so the step was not taken. Read the page again.'
@@ -48,7 +49,10 @@ const CAN_COMMIT: readonly string[] = ['click', 'press', 'type', 'drag', 'select
 
 function placeOf(on: AimedAt | null): string {
   if (!on) return 'the page'
-  const { role, name, question, is_frame: isFrame = false } = on
+  const { role, name, question, is_frame: isFrame = false, site } = on
+  // The page around it may call it what it likes.
+  if (site !== undefined)
+    return `something of ${site}, which this page calls ${JSON.stringify(name)}`
   if (name === '') return role === 'clickable' ? 'something without a name' : `a nameless ${role}`
   const said = JSON.stringify(name)
   if (isFrame) return `something within ${said}`
