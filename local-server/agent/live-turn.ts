@@ -147,7 +147,8 @@ export interface Addon {
 }
 
 export interface Addons {
-  readonly add: (addon: Omit<Addon, 'id'>) => Addon
+  /** Null once the turn reads nothing more. */
+  readonly add: (addon: Omit<Addon, 'id'>) => Addon | null
   readonly withdraw: (id: string) => 'withdrawn' | 'already_read' | 'not_found'
   /** What was not read yet, now told as read. */
   readonly take: () => readonly Addon[]
@@ -159,6 +160,7 @@ export interface Addons {
 function openAddons(emit: (event: TurnEvent) => void): Addons {
   let waiting: readonly Addon[] = []
   let read: readonly Addon[] = []
+  let isOver = false
   const tell = (addon: Addon, state: string) =>
     emit({
       type: 'response.addon',
@@ -171,6 +173,9 @@ function openAddons(emit: (event: TurnEvent) => void): Addons {
 
   return {
     add(fields) {
+      if (isOver) return null
+      const sent = [...waiting, ...read].find(({ localKey }) => localKey === fields.localKey)
+      if (sent?.localKey) return sent
       const addon = { ...fields, id: `add_${randomUUID()}` }
       waiting = [...waiting, addon]
       tell(addon, 'added')
@@ -191,6 +196,7 @@ function openAddons(emit: (event: TurnEvent) => void): Addons {
       return taken
     },
     giveBack() {
+      isOver = true
       for (const addon of waiting) tell(addon, 'returned')
       waiting = []
     },

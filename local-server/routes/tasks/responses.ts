@@ -81,13 +81,14 @@ export const responseRoutes = (stores: Stores, turns: Turns) => [
     const body = await call.json()
     const id = asText(body.conversation_id)
     const turn = turns.isRunning(id) ? turns.get(id) : undefined
-    if (!turn) return json({ status: 'not_found', detail: 'Nothing is running in this task.' }, 404)
+    if (!turn) return notRunning
     if (trimmed(body.text) === '') return refuse(400, 'The message is empty.')
     // Whether a message belongs to the running task is for a decision model to say. There is none
     // here, so it waits, and the person is told how to add it at once.
     if (body.force !== true) return json({ status: 'queued', reason: 'low_confidence' })
     const localKey = textOrNull(body.local_key)
     const addon = turn.addons.add({ text: asText(body.text), localKey, decidedBy: 'user' })
+    if (!addon) return notRunning
     return json({ status: 'added', addon_id: addon.id, decided_by: addon.decidedBy })
   }),
   route('POST /responses/addon/withdraw', async (call) => {
@@ -110,6 +111,8 @@ export const responseRoutes = (stores: Stores, turns: Turns) => [
     json({ status: 'gone', name: asText((await call.json()).name) }),
   ),
 ]
+
+const notRunning = json({ status: 'not_found', detail: 'Nothing is running in this task.' }, 404)
 
 const isHidden = ({ conversations, projects }: Stores, id: string) =>
   projects.of(conversations.get(id) ?? {}).isHidden === true
