@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { mkdir, rm } from 'node:fs/promises'
 import { isAbsolute, join } from 'node:path'
+import type { SkillSource } from '../../../shared/answers/coding/skills'
 import { isFolder } from '../../../node/files'
 import { oneAtATime } from '../../../shared/queues'
 import type { Collection, Item } from '../../../node/collection'
@@ -15,16 +16,9 @@ import { itemsAt } from './team-items'
 import type { TeamItem } from './team-items'
 
 /** A repository from which a team takes skills. What is used changes only when somebody says so. */
-export interface TeamSource extends Item {
-  readonly name: string
-  readonly repository: string
-  readonly branch: string
-  readonly current_revision: string
-  readonly available_revision: string
+export interface TeamSource
+  extends Item, Omit<SkillSource, 'update_available' | 'item_count' | 'enabled_project_count'> {
   readonly items: readonly TeamItem[]
-  readonly diff: string
-  /** Why it could not be read the last time. */
-  readonly error: string | null
 }
 
 export interface TeamSources {

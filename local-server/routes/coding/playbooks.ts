@@ -10,11 +10,9 @@ export const playbookRoutes = ({ playbooks, projects }: Coding) => {
       projects.get(id)
       return playbooks.state(id)
     }),
-    codingRoute(`POST ${ONE}`, async ({ body, params }) => {
-      const { repository, branch } = body
-      const address = trimmed(repository)
-      return await playbooks.configure(params.id, address, trimmed(branch) || 'main')
-    }),
+    codingRoute(`POST ${ONE}`, ({ body, params }) =>
+      playbooks.configure(params.id, trimmed(body.repository), trimmed(body.branch) || 'main'),
+    ),
     codingRoute(`DELETE ${ONE}`, async ({ params }) => {
       await playbooks.remove(params.id)
     }),

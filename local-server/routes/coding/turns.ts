@@ -17,12 +17,12 @@ export const turnRoutes = (coding: Coding) => {
   const { work } = coding
   const answer = answerWith(coding)
   return [
-    taskRoute(coding, 'POST /turns', async (task, { body }) => {
+    taskRoute(coding, 'POST /turns', (task, { body }) => {
       if (!work.begin(task, messageIn(body))) throw busy()
       return answer(task)
     }),
 
-    taskRoute(coding, 'POST /mode-turns', async (task, { body }) => {
+    taskRoute(coding, 'POST /mode-turns', (task, { body }) => {
       const message = messageIn(body)
       const known = Number(body.expected_event_count)
       // A plan that was already followed must not be built a second time.
@@ -37,19 +37,18 @@ export const turnRoutes = (coding: Coding) => {
       return answer(task)
     }),
 
-    taskRoute(coding, 'POST /steer', async (task, { body }) => {
+    taskRoute(coding, 'POST /steer', (task, { body }) => {
       if (!work.steer(task, messageIn(body))) throw busy()
       return answer(task)
     }),
 
-    taskRoute(coding, 'POST /queue', async (task, { body }) => {
+    taskRoute(coding, 'POST /queue', (task, { body }) => {
       work.queue(task, messageIn(body))
       return answer(task)
     }),
 
-    taskRoute(coding, 'POST /queue/run', async (task, { body }) => {
-      const id = asText(body.instruction_id) || null
-      if (!work.runQueued(task, id)) throw gone()
+    taskRoute(coding, 'POST /queue/run', (task, { body }) => {
+      if (!work.runQueued(task, asText(body.instruction_id) || null)) throw gone()
       return answer(task)
     }),
 
@@ -68,22 +67,18 @@ export const turnRoutes = (coding: Coding) => {
       return answer(task)
     }),
 
-    taskRoute(coding, 'POST /approvals/{approval}', async (task, { body, params }) => {
-      const given = body.decision
-      const decision = DECISIONS.find((one) => one === given)
+    taskRoute(coding, 'POST /approvals/{approval}', (task, { body, params }) => {
+      const decision = DECISIONS.find((one) => one === body.decision)
       if (!decision)
         throw new Refusal(400, 'A decision is to deny, to allow once, or to allow always.')
       if (!work.decide(task, params.approval, decision)) throw settled()
       return answer(task)
     }),
 
-    taskRoute(coding, 'POST /questions/{question}', async (task, { body, params }) => {
-      const { answers } = body
-      if (!isRecord(answers)) throw new Refusal(400, 'There are no answers.')
-      const given = Object.fromEntries(
-        Object.entries(answers).map(([id, one]) => [id, textsOf(one)]),
-      )
-      if (!work.answer(task, params.question, given)) throw settled()
+    taskRoute(coding, 'POST /questions/{question}', (task, { body, params }) => {
+      if (!isRecord(body.answers)) throw new Refusal(400, 'There are no answers.')
+      const answers = Object.entries(body.answers).map(([id, one]) => [id, textsOf(one)])
+      if (!work.answer(task, params.question, Object.fromEntries(answers))) throw settled()
       return answer(task)
     }),
   ]

@@ -11,7 +11,7 @@ import type { Session } from '../../workbench/records'
 import { Refusal } from '../../workbench/refusal'
 import { atRest } from '../../coding/review'
 import type { Task } from '../../workbench/store/task-store'
-import { codingRoute, taskRoute } from './coding-route'
+import { codingRoute, items, taskRoute } from './coding-route'
 import { thisComputer } from './computers'
 import { answerWith } from './session-record'
 
@@ -19,12 +19,11 @@ import { answerWith } from './session-record'
 export const upkeepRoutes = (coding: Coding) => {
   const answer = answerWith(coding)
   return [
-    taskRoute(coding, 'PATCH ', async (task, { body }) => {
-      const changes = settingsIn(body)
+    taskRoute(coding, 'PATCH ', (task, { body }) => {
       if (isActive(task.session())) {
         throw new Refusal(409, 'Wait for the current turn to end before changing these settings.')
       }
-      task.change(changes)
+      task.change(settingsIn(body))
       return answer(task)
     }),
 
@@ -42,11 +41,10 @@ export const upkeepRoutes = (coding: Coding) => {
     }),
 
     taskRoute(coding, 'POST /recover', async (task, { body }) => {
-      const { allow_recreate: mayRecreate } = body
       const mode = await reopening(task)
       if (!mode)
         throw new Refusal(409, 'The folder that this task came from is not there any more.')
-      if (mode === 'recreate' && mayRecreate !== true) {
+      if (mode === 'recreate' && body.allow_recreate !== true) {
         throw new Refusal(
           409,
           'The working copy of this task is gone. It can begin with a fresh one.',
@@ -66,9 +64,7 @@ export const upkeepRoutes = (coding: Coding) => {
 
     taskRoute(coding, 'POST /validate', async (task) => {
       atRest(task)
-      return {
-        items: await runPhase(task, 'validate', coding.variablesFor(task.session()), NEVER),
-      }
+      return items(await runPhase(task, 'validate', coding.variablesFor(task.session()), NEVER))
     }),
 
     taskRoute(coding, 'POST /project-commands/refresh', (task) => {
