@@ -5,7 +5,6 @@ import { orIfMissing } from '../../../node/files'
 import type { Pictures } from '../../office/from-markdown'
 import { isOfficeFile } from '../../office/from-text'
 import { pictureOf } from '../../office/picture'
-import { isThere } from '../../store/beside'
 import type { FileBeside } from '../../store/beside'
 import type { AttachedFile, Task } from '../agent'
 import { asTyped, readWords } from '../../reading/peoples-files'
@@ -135,11 +134,7 @@ export async function completePages(place: Workplace, part: string): Promise<voi
     const shown = await filesNamedIn(place, text, page.file)
     const parts = shown.filter(({ name }) => basename(name) === part)
     if (parts.length === 0) continue
-    const areThere = await Promise.all(parts.map(({ name }) => isThere(page.folder, name)))
-    await artifacts.putBeside(
-      page,
-      parts.filter((_, at) => !areThere[at]),
-    )
+    await artifacts.putBeside(page, parts, true)
     // A page that it leads to changes nothing of its looks.
     if (isPage(part)) continue
     const artifact = await artifacts.record(page)
