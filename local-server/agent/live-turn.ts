@@ -174,8 +174,6 @@ function openAddons(emit: (event: TurnEvent) => void): Addons {
   return {
     add(fields) {
       if (isOver) return null
-      const sent = [...waiting, ...read].find(({ localKey }) => localKey === fields.localKey)
-      if (sent?.localKey) return sent
       const addon = { ...fields, id: `add_${randomUUID()}` }
       waiting = [...waiting, addon]
       tell(addon, 'added')
