@@ -14,7 +14,7 @@ import type { Task } from '../../workbench/store/task-store'
 import { OutsideError } from '../../workbench/tools/place'
 
 /** One call of a route, with the names in its address and the fields of its body. */
-export type Asked<Path extends string = ''> = Call & {
+export type Asked<Path extends string = ''> = Omit<Call, 'json' | 'bytes'> & {
   readonly params: Readonly<Record<NamesIn<Path>, string>>
   readonly body: JsonRecord
 }
@@ -80,7 +80,7 @@ export const taskStream = <Path extends string>(
     open: open(taskIn(coding, asked), asked),
   }))
 
-function taskIn({ tasks, engines }: Coding, call: Call): Task {
+function taskIn({ tasks, engines }: Coding, call: Pick<Call, 'params' | 'headers'>): Task {
   const task = tasks.get(call.params.id ?? '')
   if (!task) throw new Refusal(404, 'This task was not found.', 'not_found')
   engines.speakAs(localeIn(call))
@@ -88,7 +88,7 @@ function taskIn({ tasks, engines }: Coding, call: Call): Task {
 }
 
 /** The number of the last thing that the page has heard of. */
-export const cursorIn = ({ query }: Call): number =>
+export const cursorIn = ({ query }: Pick<Call, 'query'>): number =>
   Math.max(0, Math.trunc(Number(query.get('after'))) || 0)
 
 export const items = <Item>(list: readonly Item[]) => ({ items: list })
