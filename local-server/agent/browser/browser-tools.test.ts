@@ -164,6 +164,9 @@ test.each<[JsonRecord, string, string, boolean]>([
   [{ action: 'click' }, 'link', 'Payment methods', false],
   [{ action: 'click' }, 'link', 'Delete', true],
   [{ action: 'click' }, 'link', 'How to order a book from abroad', false],
+  [{ action: 'click' }, 'link', 'Jetzt zahlungspflichtig bestellen', true],
+  [{ action: 'click' }, 'clickable', 'Delete my account permanently', true],
+  [{ action: 'click' }, 'clickable', 'Can I order without an account?', false],
   [{ action: 'type', text: 'rye', submit: true }, 'searchbox', 'Search', false],
   [{ action: 'type', text: 'Hello', submit: true }, 'textbox', 'Message', true],
   [{ action: 'press', key: 'Enter' }, 'textbox', 'Message', true],
@@ -202,6 +205,23 @@ test.each([
   ['may commit somebody', COMMIT_SOMEBODY, true],
 ])('a button that %s is known', (_, names, needed) => {
   const isAsked = (name: string) => mayCommit({ action: 'click' }, { role: 'button', name })
+  const all = names.split(',').map((name) => name.trim())
+  expect(all.filter((name) => isAsked(name) !== needed)).toEqual([])
+})
+
+const SEARCHED = `
+  Search messages, searchTerm, twotabsearchtextbox, Find a store, Type to search…, Produktsuche, Suchbegriff, Was suchen Sie?,
+  Nachrichten durchsuchen, Händlersuche, Que recherchez-vous ?, Buscar productos, Cerca un prodotto, Pesquise aqui, 商品を検索`
+const SENT = `
+  Message to research, Comment on these findings, Message #search, Reply to the search team, Comments such as yours,
+  Nachricht an Besucher, Versuche es hier, Arztbesuche, Ihre Frage an die Suchtberatung, Kommentar zur Suche, Mensaje`
+
+test.each([
+  ['is looked for', SEARCHED, false],
+  ['is sent to somebody', SENT, true],
+])('what stands in a field %s, as its name says', (_, names, needed) => {
+  const isAsked = (name: string) =>
+    mayCommit({ action: 'press', key: 'Enter' }, { role: 'textbox', name })
   const all = names.split(',').map((name) => name.trim())
   expect(all.filter((name) => isAsked(name) !== needed)).toEqual([])
 })

@@ -1,6 +1,7 @@
 import type { AimedAt } from '../../../shared/browser/page'
 import { asText, type JsonRecord } from '../../../shared/json'
 import { COOKIE_CHOICES, HARMLESS_ALONE, HARMLESS_PARTS, SHOWS } from './harmless-words'
+import { isForSearch } from './search-fields'
 
 /** How pages in the app's languages name what buys, sends, publishes, allows or deletes. */
 const COMMITS = new RegExp(
@@ -11,7 +12,7 @@ const COMMITS = new RegExp(
       'make (?:\\S+ )?public|empty (?:\\S+ )?(?:trash|bin|spam)|(?:create|generate|rotate) (?:\\S+ ){0,2}(?:keys?|secret|tokens?)',
       '(?:make|complete|finish|finali[sz]e) (?:\\S+ )?(?:payment|booking|reservation)|(?:close|cancel) (?:\\S+ )?(?:account|booking|membership|plan|reservation|subscription)',
       'kaufen|bestellen|bezahlen|zahlen|senden|abschicken|absenden|antworten|veröffentlichen|teilen|löschen|entfernen|bestätigen|buchen|reservieren|abonnieren|kündigen|registrieren|annehmen|zustimmen|zulassen|erlauben|autorisieren|freigeben|überweisen|spenden|speichern|unterschreiben|verkaufen|erstatten|widerrufen|papierkorb leeren',
-      '(?:auftrag|bestellung|buchung|kauf|konto|vertrag|zahlung|überweisung) (?:abschließen|aufgeben|ausführen|auslösen|erteilen|schließen|tätigen)',
+      '(?:auftrag|bestellung|buchung|kauf|konto|vertrag|zahlung|überweisung) (?:\\S+ ){0,2}(?:abschließen|aufgeben|ausführen|auslösen|erteilen|schließen|tätigen)',
     ].map((words) => `(?<!\\p{L})(?:${words})(?!\\p{L})`),
     '(?<!\\p{L})(?:comprar|pedir|pagar|enviar|responder|publicar|comparti|eliminar|borrar|excluir|apagar|confirmar|reservar|suscribir|assinar|registrar|aceptar|aceitar|autorizar|permitir|transferir|donar|doar|guardar|salvar|vender|reembolsar|revocar|revogar|vaciar|esvaziar|(?:concluir|fazer|fechar|finalizar|hacer|realizar|tramitar) (?:\\S+ )?(?:pago|pagamento|pedido|reserva)|cancelar (?:\\S+ )?(?:assinatura|conta|cuenta|reserva|suscripción))',
     '(?<!\\p{L})(?:(?:achet|command|pay|régl|envoy|publi|partag|supprim|effac|confirm|valid|réserv|abonn|résili|accept|autoris|enregistr)e[rz]|inscrire|répondre|virement|vendre|rembourser|révoquer|vider|(?:passer|finaliser) (?:\\S+ |l.)?(?:achat|commande|paiement))',
@@ -33,12 +34,12 @@ const TERMS =
 /** Numbers, single letters as for sizes, and what stands for "next", "close", "menu", "more" or "less". */
 const SIGNS = /(?<!\p{L})\p{sc=Latin}(?!\p{L})|[\s\d\p{P}\p{Sm}‹›«»◀▶◄►▲▼△▽▴▾◂▸✕✖❌☰]/gu
 
-const SEARCHES =
-  /search|find|filter|\bq\b|such|filtern|buscar|pesquisa|recherch|cerca|検索|검색|搜索|查找/i
-
 const PRESSED: readonly string[] = ['menuitem', 'clickable', 'option', 'tab']
 /** Longer ones are headlines, or a text, and lead to something to read. */
 const LONGEST_LINK = 24
+/** What the law wants to stand where somebody orders. Hardly a headline has it. */
+const OBLIGES =
+  /zahlungspflichtig|(?<!\p{L})kostenpflichtig(?!\p{L})|obligation to pay|obligation de paiement|obligaci[oó]n de pago|obbligo di pagare|obriga[cç][aã]o de pagamento/iu
 const WRITTEN: readonly string[] = ['textbox', 'searchbox', 'combobox', 'spinbutton']
 /** Enter sends the form of these, too. */
 const SWITCHED: readonly string[] = ['checkbox', 'radio', 'switch', 'slider']
@@ -85,8 +86,12 @@ function isPressed(on: AimedAt | null): boolean {
   if (role === 'button') return true
   // A picture without a word, say.
   if (role === 'clickable' && said === '') return true
-  const isShort = (role === 'link' || role === 'text') && name.length <= LONGEST_LINK
-  return (isShort || PRESSED.includes(role)) && COMMITS.test(said)
+  const isRead = role === 'link' || role === 'text'
+  if (!isRead && !PRESSED.includes(role)) return false
+  if (role !== 'text' && OBLIGES.test(said)) return true
+  // Shops answer questions where they stand: "Can I order without an account?"
+  const isText = name.length > LONGEST_LINK && (isRead || /[?？]\s*$/.test(said))
+  return !isText && COMMITS.test(said)
 }
 
 /** What an "OK" or "Continue" says yes to. Few people read what a page says of its cookies. */
@@ -113,7 +118,7 @@ function isSent(on: AimedAt | null, text: string): boolean {
   if (!on || on.is_frame) return true
   const { role, name } = on
   const isSearch =
-    (role === 'searchbox' || SEARCHES.test(name)) &&
+    (role === 'searchbox' || isForSearch(asRead(name))) &&
     text.length <= LONGEST_SEARCH &&
     !text.includes('\n')
   return SWITCHED.includes(role) || (WRITTEN.includes(role) && !isSearch)

@@ -1,0 +1,23 @@
+/** How pages in the app's languages name a field whose text is looked for, and sent to nobody. */
+const SEARCHES = new RegExp(
+  [
+    ...[
+      'search(?:es|ing)?|find|finder|finden|filters?|filtern|q',
+      // "Such" is an English word, "Sucht" an illness, and who is a "Sucher" or "Suchender" can be written to.
+      String.raw`such(?!e(?:r|nd)|t(?!ext|reffer))\p{L}+`,
+      // "Produktsuche" and "durchsuchen", but no "Besuche", "Versuche", "Gesuche" or "Ersuchen".
+      String.raw`\p{L}+(?<!be|ge|ver|unter|auf|(?<!\p{L})er)suchen?`,
+      'buscar|busca|pesquis(?:ar?|e)|recherche[rsz]?|cerca|cercare|ricerca',
+    ].map((words) => String.raw`(?<!\p{L})(?:${words})(?!\p{L})`),
+    // A field without a label goes by the name that its form has for it.
+    String.raw`^[\w.-]*(?<!re)search[\w.-]*$`,
+    '検索|검색|搜索|查找',
+  ].join('|'),
+  'iu',
+)
+
+/** One message is written, "Message #search" too. Of several it can be a search: "Messages: find one". */
+const WRITES =
+  /^\P{L}*(?:message|comment|reply|nachricht|kommentar|antwort|mensaje|comentario|respuesta|commentaire|réponse|messaggio|commento|risposta|mensagem|comentário|resposta)(?!\p{L})/iu
+
+export const isForSearch = (name: string): boolean => !WRITES.test(name) && SEARCHES.test(name)
