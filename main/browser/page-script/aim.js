@@ -41,8 +41,10 @@ function asAim(document, world, element, role = roleOf(element) ?? 'clickable') 
   const { name, value } = describe(world, document, { element, role, id: 0 })
   const isAssent = name.length <= LONGEST_BUTTON && ASSENTS.test(name)
   const question = isAssent ? questionAround(world, element) : ''
+  // Without a word it is one of a gallery's arrows more often than a button.
+  const isArrow = role === 'clickable' && name === '' && matches(element, 'a[href]')
   return {
-    role,
+    role: isArrow ? 'link' : role,
     name,
     ...(value === undefined ? {} : { value }),
     ...(question === '' ? {} : { question }),
