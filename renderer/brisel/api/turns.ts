@@ -45,6 +45,8 @@ export const sendablePicks = (
 })
 
 export interface TurnOptions extends TurnCallbacks {
+  /** Names the message. One that is sent twice under it is one. */
+  readonly localKey?: string
   readonly conversationId?: string | null
   readonly projectName?: string | null
   readonly projectId?: string | null
@@ -78,6 +80,7 @@ function turnBody(input: string, options: TurnOptions): object {
     project: options.projectName || null,
     ...(projectId && { project_id: projectId }),
     attachment_ids: attachmentIds,
+    ...(options.localKey && { local_key: options.localKey }),
     disabled_connections: options.disabledConnections,
     ...(options.browserOff && { browser: 'off' }),
     ...documents,

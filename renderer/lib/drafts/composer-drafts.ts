@@ -1,9 +1,10 @@
-import { isRecord } from '../../../shared/json'
+import { asRecord, asText, isText } from '../../../shared/json'
 import {
   clearAllDraftAttachments,
   moveDraftAttachments,
   saveDraftAttachments,
 } from './composer-attachments'
+import { makeMessageKey } from './message-key'
 import { clearUnsentMessages } from './unsent-messages'
 import { endAll } from '../end-all'
 import { organizationRecord } from '../organization/organization-storage'
@@ -26,8 +27,16 @@ const record = organizationRecord('vekko.composerDrafts')
 const latest = organizationRecord('vekko.composerDrafts.latest')
 let latestKey = ''
 
-/** The unsent text of each composer, in the order of the last change. Loaded when first asked for. */
-let drafts: Map<string, string> | null = null
+/** A message that is being written. Whoever changes a text writes another message. */
+interface Draft {
+  readonly text: string
+  /** Empty where an earlier version wrote it down. */
+  readonly id: string
+}
+type Drafts = Map<string, Draft>
+
+/** What is unsent in each composer, in the order of the last change. Loaded when first asked for. */
+let drafts: Drafts | null = null
 /** What this window changed since its last save: the rest of the record is other windows'. */
 const changed = new Set<string>()
 /** Texts that found no room. They live in their fields alone, and are tried again once they change. */
@@ -42,45 +51,46 @@ let saveTimer: ReturnType<typeof setTimeout> | undefined
  */
 const contested = new Set<string>()
 
-function readRecord(): Map<string, string> {
+function readRecord(): Drafts {
   const stored = record.read('drafts') ?? record.readBare()
-  const entries = isRecord(stored) ? Object.entries(stored) : []
+  const ids = asRecord(record.read('ids'))
   return new Map(
-    entries.filter((entry): entry is [string, string] => {
-      return typeof entry[1] === 'string' && entry[1] !== ''
-    }),
+    Object.entries(asRecord(stored)).flatMap(([key, text]) =>
+      isText(text) ? [[key, { text, id: asText(ids[key]) }] as const] : [],
+    ),
   )
 }
 
-function readStored(): Map<string, string> {
-  const texts = readRecord()
+function readStored(): Drafts {
+  const stored = readRecord()
   const [key, text] = [latest.read('key'), latest.read('text')]
   if (typeof key === 'string' && typeof text === 'string') {
-    texts.delete(key)
-    texts.set(key, text)
+    stored.delete(key)
+    stored.set(key, { text, id: asText(latest.read('id')) })
   }
-  return texts
+  return stored
 }
 
-function current(): Map<string, string> {
+function current(): Drafts {
   if (drafts) return drafts
   drafts = readStored()
   for (const [key, text] of readTabTexts()) {
     contested.add(key)
-    drafts.set(key, text)
+    drafts.set(key, { text, id: '' })
   }
   return drafts
 }
 
+const contestedDrafts = () => [...current()].filter(([key]) => contested.has(key))
 const contestedTexts = (): ReadonlyMap<string, string> =>
-  new Map([...current()].filter(([key]) => contested.has(key)))
+  new Map(contestedDrafts().map(([key, { text }]) => [key, text]))
 
 /** Another window has saved. Where it only wrote on, or has sent the text, there is nothing to keep. */
 function noticeOthers(): void {
   const stored = readStored()
-  for (const [key, text] of current()) {
+  for (const [key, { text }] of current()) {
     const other = stored.get(key)
-    if (written.has(key) && other !== undefined && !other.includes(text)) contested.add(key)
+    if (written.has(key) && other && !other.text.includes(text)) contested.add(key)
   }
   keepTabTexts(contestedTexts())
 }
@@ -90,10 +100,10 @@ function save(): void {
   saveTimer = undefined
   const merged = readStored()
   for (const key of changed) {
-    const text = current().get(key)
+    const draft = current().get(key)
     // What stands there now may be another window's.
-    if (text || !contested.delete(key)) merged.delete(key)
-    if (text) merged.set(key, text)
+    if (draft || !contested.delete(key)) merged.delete(key)
+    if (draft) merged.set(key, draft)
   }
   dropOldest(merged)
   const leftOut = writeWhatFits(merged)
@@ -103,23 +113,23 @@ function save(): void {
   const latestStored = latest.read('key')
   if (latestStored !== null && !leftOut.some((key) => key === latestStored)) latest.remove()
   changed.clear()
-  const own = contestedTexts()
+  const own = contestedDrafts()
   drafts = new Map([...merged, ...[...current()].filter(([key]) => unkept.has(key)), ...own])
-  keepTabTexts(own)
+  keepTabTexts(contestedTexts())
 }
 
 /**
  * All drafts lie in one record. Where it has no room, the longest of the new texts stays out, and what was stored
  * of it before stays. Gives back which ones were left out, or null where nothing can be written.
  */
-function writeWhatFits(texts: Map<string, string>): readonly string[] | null {
+function writeWhatFits(texts: Drafts): readonly string[] | null {
   const before = readRecord()
-  const lengthOf = (key: string) => texts.get(key)?.length ?? 0
+  const lengthOf = (key: string) => texts.get(key)?.text.length ?? 0
   const longestFirst = [...changed]
     .filter((key) => texts.has(key))
     .toSorted((one, other) => lengthOf(other) - lengthOf(one))
   for (let leftOut = 0; leftOut <= longestFirst.length; leftOut += 1) {
-    if (record.write({ drafts: Object.fromEntries(texts) })) return longestFirst.slice(0, leftOut)
+    if (write(texts)) return longestFirst.slice(0, leftOut)
     const longest = longestFirst[leftOut] ?? ''
     const stored = before.get(longest)
     if (stored === undefined) texts.delete(longest)
@@ -128,7 +138,15 @@ function writeWhatFits(texts: Map<string, string>): readonly string[] | null {
   return null
 }
 
-function dropOldest(texts: Map<string, string>): void {
+function write(texts: Drafts): boolean {
+  const all = [...texts]
+  return record.write({
+    drafts: Object.fromEntries(all.map(([key, { text }]) => [key, text])),
+    ids: Object.fromEntries(all.map(([key, { id }]) => [key, id])),
+  })
+}
+
+function dropOldest(texts: Drafts): void {
   for (const key of texts.keys()) {
     if (texts.size <= MAX_DRAFTS) return
     texts.delete(key)
@@ -164,21 +182,33 @@ const tellListeners = (): void => {
 const movedTo = new Map<string, string>()
 export const keyNow = (key: string | null): string => (key && movedTo.get(key)) || key || ''
 
-export const getComposerDraft = (key: string | null): string => current().get(keyNow(key)) ?? ''
+export const getComposerDraft = (key: string | null): string =>
+  current().get(keyNow(key))?.text ?? ''
+
+/** Names the message that is being written there. */
+export const draftIdOf = (key: string | null): string | undefined =>
+  current().get(keyNow(key))?.id || undefined
 
 export const hasComposerDrafts = (): boolean => current().size > 0
 
-export function setComposerDraft(givenKey: string | null, text: string): void {
+/** @param id of a message that may have been sent already */
+export function setComposerDraft(
+  givenKey: string | null,
+  text: string,
+  id = makeMessageKey(),
+): void {
   const key = keyNow(givenKey)
-  if (!key || text === current().get(key)) return
+  const before = current().get(key)?.text ?? ''
+  if (!key || text === before) return
   if (text === '') {
     deleteComposerDraft(key)
     return
   }
   markUserTyped()
-  const added = text.length - (current().get(key)?.length ?? 0)
+  const added = text.length - before.length
+  const draft = { text, id }
   current().delete(key)
-  current().set(key, text)
+  current().set(key, draft)
   changed.add(key)
   written.add(key)
   dropOldest(current())
@@ -187,7 +217,7 @@ export function setComposerDraft(givenKey: string | null, text: string): void {
     save()
   } else {
     // The app may be ended by the very next key.
-    if (text.length <= LONG_TEXT) latest.write({ key, text })
+    if (text.length <= LONG_TEXT) latest.write({ key, ...draft })
     // Later changes ride along: whoever types without a pause is saved all the same.
     saveTimer ??= setTimeout(save, SAVE_DELAY_MS)
   }
@@ -212,7 +242,7 @@ export function moveComposerDraft(from: string | null, to: string | null): void 
   moveDraftAttachments(from, to)
   const text = getComposerDraft(from)
   if (text) {
-    setComposerDraft(to, text)
+    setComposerDraft(to, text, draftIdOf(from))
     deleteComposerDraft(from)
   }
   if (isTemporaryId(from)) movedTo.set(from, to)

@@ -11,6 +11,8 @@ export interface UnsentMessage {
   readonly sentAt: number | null
   /** A turn had taken it, and nobody knows whether that was stored. */
   readonly isTaken?: boolean
+  /** The server may not have heard of its task. */
+  readonly isNew?: boolean
 }
 
 const BASE = 'vekko.composerDrafts.unsent.'

@@ -26,9 +26,13 @@ export function createDocRequests(artifact: ArtifactRecord): DocRequests {
   const chat = openArtifactChat(artifact, artifactOriginConversationId(artifact) || null)
   const about = { artifactId: artifactUuid(artifact), projectId: artifact.projectId ?? 'local' }
   let shownTab = ''
-  const send = (request: DocAskRequest, attachments?: readonly MessageAttachment[]) => {
+  const send = (
+    request: DocAskRequest,
+    attachments?: readonly MessageAttachment[],
+    id?: string,
+  ) => {
     const { text, docContext } = docRequestMessage(about, request)
-    return chat.send(text, { docContext, attachments })
+    return chat.send(text, { id, docContext, attachments })
   }
   const quickEdits = createQuickEdits(artifact, {
     headRevisionId: () => '',
@@ -37,9 +41,8 @@ export function createDocRequests(artifact: ArtifactRecord): DocRequests {
     conversationId: chat.taskId.get,
     problems: () => [],
     promptOf: (text) => text,
-    countInChat: chat.count,
-    continueInChat: (request, images) =>
-      send({ blockIds: [], quote: '', request, tabId: shownTab, mode: 'write' }, images),
+    continueInChat: (request, images, id) =>
+      send({ blockIds: [], quote: '', request, tabId: shownTab, mode: 'write' }, images, id),
     onChanged: () => {},
   })
   return {

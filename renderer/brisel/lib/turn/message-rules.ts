@@ -36,6 +36,18 @@ export function isUnansweredPrompt(list: Messages, index: number): boolean {
   return true
 }
 
+/** Where the next question stands. */
+export function endOfExchange(messages: Messages, start: number): number {
+  const next = messages.findIndex(({ role }, index) => index > start && role === 'user')
+  return next === -1 ? messages.length : next
+}
+
+/** Without a message that the server does not have, and all that stands below it. */
+export function withoutUnsent(messages: Messages, key: string | null | undefined): Messages {
+  const at = messages.findIndex(({ id, local_key: own }) => !id && key && own === key)
+  return at === -1 ? messages : messages.toSpliced(at, endOfExchange(messages, at) - at)
+}
+
 /** The message under which the server deletes the exchange that a row belongs to. */
 export function exchangeId(list: Messages, index: number): string | undefined {
   const at = list.findLastIndex(({ role }, place) => place <= index && role === 'user')

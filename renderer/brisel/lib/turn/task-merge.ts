@@ -2,11 +2,12 @@
  * Brings together what the server answers and what this window holds. The window knows of rows that
  * no server has yet: a turn that streams, a message just sent, an error, older pages.
  */
+import { keysIn } from './arrival'
 import { isFailure, withoutPlaceholderRows, withoutStreamingRows } from './history'
 import { parseTime } from './parse-time'
 import type { DisplayMessage, TaskRecord } from './types'
 
-const isStreaming = ({ role }: DisplayMessage): boolean => role === '_streaming'
+const isStreaming = ({ role }: Pick<DisplayMessage, 'role'>): boolean => role === '_streaming'
 const answersIn = (messages: readonly DisplayMessage[]): number =>
   messages.filter(({ role }) => role === 'assistant').length
 
@@ -89,7 +90,7 @@ export function mergeMessagePage(
   serverPage: Messages | null | undefined,
   knownIds?: IdSet | null,
 ): Messages {
-  const local = localMessages ?? []
+  const local = withStoredIds(localMessages ?? [], serverPage ?? [])
   if (!serverPage?.length) return local
   if (local.length === 0) return serverPage
   const live = local.filter(isStreaming)
@@ -99,11 +100,49 @@ export function mergeMessagePage(
 
   const first = page.find(({ id }) => id)
   if (!first) return local
-  const start = local.findIndex(({ id }) => id === first.id)
-  if (start === -1) return [...page, ...live]
+  const unsent = new Set(neverStored(local))
+  const stored = local.filter((row) => !unsent.has(row))
+  const start = stored.findIndex(({ id }) => id === first.id)
+  if (start === -1) return withUnsent([...page, ...live], local)
 
-  const tail = withoutToldFailures(tailOf(local, page, knownIds), page)
-  return [...local.slice(0, start), ...page, ...tail, ...(tail.some(isStreaming) ? [] : live)]
+  const tail = withoutToldFailures(tailOf(stored, page, knownIds), page)
+  const merged = [...stored.slice(0, start), ...page, ...tail]
+  return withUnsent([...merged, ...(tail.some(isStreaming) ? [] : live)], local)
+}
+
+/** The window's messages with the ids that they have by now. The very same list where there is no news. */
+export function withStoredIds(local: Messages, page: Messages): Messages {
+  const keys = keysIn(page)
+  const isNews = ({ id, role, local_key: key }: DisplayMessage) =>
+    !id && role === 'user' && Boolean(key && keys.has(key))
+  if (!local.some(isNews)) return local
+  const ids = new Map(page.map(({ id, local_key: key }) => [key, id]))
+  const held = new Set(local.map(({ id }) => id))
+  return local.flatMap((row) => {
+    if (!isNews(row)) return [row]
+    // One that joined a turn is a step of its answer.
+    const id = ids.get(row.local_key)
+    return id && !held.has(id) ? [{ ...row, id }] : []
+  })
+}
+
+/** The messages that the server does not have, each with what stands below it. */
+export function neverStored(local: Messages, isStored = (_id: string): boolean => true): Messages {
+  let isOwn = false
+  return local.filter(({ id, role }) => {
+    if (id ? isStored(id) : isStreaming({ role })) isOwn = false
+    else if (id || role === 'user') isOwn = true
+    return isOwn
+  })
+}
+
+/** They stay where they stood, and at the end where nothing came after them. */
+export function withUnsent(merged: Messages, local: Messages): Messages {
+  return neverStored(local).reduce((rows, own) => {
+    const later = new Set(local.slice(local.indexOf(own) + 1).flatMap(({ id }) => id ?? []))
+    const next = rows.findIndex((row) => isStreaming(row) || (row.id && later.has(row.id)))
+    return rows.toSpliced(next === -1 ? rows.length : next, 0, own)
+  }, merged)
 }
 
 /** What the window holds beyond the page. */

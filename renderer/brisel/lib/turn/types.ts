@@ -237,8 +237,9 @@ export interface AddonStepData {
   readonly own?: boolean
 }
 
-/** A message that waits for the running turn to end. */
+/** A message that waits for the running turn to end, or that the server is not known to have. */
 export interface QueuedMessage {
+  /** It has had it since it was written, and the server keeps it. */
   readonly id: string
   readonly text: string
   readonly attachments: readonly MessageAttachment[]
@@ -250,7 +251,10 @@ export interface QueuedMessage {
   /** It is being offered to the running turn. */
   readonly addonPending?: boolean
   readonly addonOffer?: boolean
-  readonly addonLocalKey?: string
+  /** When it last left for the server, which may have it after all. */
+  readonly sentAt?: number
+  /** It does not wait here: it is on its way, or a running turn has it, as an answer to its question or so. */
+  readonly away?: 'sent' | 'taken' | 'answer'
   /** Not sent by itself when the turn ends. */
   readonly paused?: boolean
   /** Nobody knows whether the running turn took it. */
@@ -311,6 +315,7 @@ export interface DisplayMessage extends FailureFields {
   /** Set when it joined a running turn: the response that it joined. */
   readonly addon_of_turn?: string | null
   readonly addon_id?: string | null
+  /** What this window calls it. The server keeps that, too. */
   readonly local_key?: string | null
   readonly decided_by?: string | null
   /** It joined a turn that this page does not hold. */
@@ -346,7 +351,6 @@ export interface DisplayMessage extends FailureFields {
   // A turn that this window lost sight of.
   readonly _dropped?: boolean
   readonly _reconnecting?: boolean
-  readonly _userMessageId?: string | null
 }
 
 /** A service that is being connected, with the form that does it. */

@@ -1,7 +1,7 @@
 /** The files that wait in a composer for its message. */
 import { getDraftAttachments, setDraftAttachments } from '../../../lib/drafts/composer-attachments'
 import { keepCopies } from '../../../lib/drafts/file-copies'
-import { randomText } from '../../lib/random-text'
+import { randomText } from '../../../lib/random-text'
 import { dropAttachments } from '../store/composer'
 
 /** Files of this machine, which go to the server with their message. */

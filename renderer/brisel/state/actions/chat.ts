@@ -14,6 +14,8 @@ import { workOf } from '../store/work'
 import { pickForTask } from './tasks'
 
 interface SendOptions {
+  /** Of a message that may have arrived. */
+  readonly id?: string
   readonly docContext?: DocContext | null
   readonly output?: unknown
   readonly modelOverride?: string

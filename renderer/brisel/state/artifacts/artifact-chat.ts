@@ -2,8 +2,7 @@
 import { createStore, type Store } from '../../../lib/store'
 import { allocateConversationId } from '../../api/conversations'
 import type { ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
-import { countAsked } from './quick-requests'
-import { reachesServer } from '../store/sent-prompts'
+import { reachesServer } from '../store/queue'
 import { findTask, tasks } from '../store/tasks'
 import { workOf } from '../store/work'
 import { resolveArtifactTask } from '../send/artifact-origin'
@@ -14,15 +13,13 @@ export interface ArtifactChat {
   readonly taskId: Store<string | null>
   /** The task that the next message goes to, which may only begin with it. */
   readonly find: () => Promise<string>
-  /** How often it holds exactly this message. */
-  readonly count: (prompt: string) => Promise<number>
   /** Answers whether it was sent. The person stays where they are. */
   readonly send: (
     prompt: string,
-    more?: Pick<ArtifactMessage, 'attachments' | 'docContext'>,
+    more?: Pick<ArtifactMessage, 'id' | 'attachments' | 'docContext'>,
   ) => Promise<boolean>
-  /** Whether the server gets what was sent. */
-  readonly arrives: (prompt: string) => Promise<boolean>
+  /** Whether the server gets the message. */
+  readonly arrives: (id: string) => Promise<boolean>
 }
 
 /** @param openedFrom the task that showed the artifact */
@@ -44,7 +41,6 @@ export function openArtifactChat(
   return {
     taskId,
     find,
-    count: async (prompt) => countAsked(findTask(await find())?.messages ?? [], prompt),
     send: async (prompt, more) =>
       sendFromArtifact({
         artifact,
@@ -53,6 +49,6 @@ export function openArtifactChat(
         inBackground: true,
         ...more,
       }),
-    arrives: async (prompt) => reachesServer(workOf(taskId.get() ?? ''), prompt),
+    arrives: async (id) => reachesServer(workOf(taskId.get() ?? ''), id),
   }
 }

@@ -1,5 +1,6 @@
 /** Changes that a person asks for where they have an artifact open: one at a time, in their order. */
 import { type JsonRecord, textOf } from '../../../../shared/json'
+import { makeMessageKey } from '../../../lib/drafts/message-key'
 import { sharedTranslator } from '../../../lib/i18n'
 import { readable } from '../../../lib/message-of'
 import { changerOf, createStore, type Store } from '../../../lib/store'
@@ -75,10 +76,10 @@ export function createQuickEdits(artifact: ArtifactRecord, place: QuickEditPlace
     })
 
   async function handOver({ id, text, images }: QuickRequest, summary = ''): Promise<void> {
-    const chatPrompt = place.promptOf(text)
-    update(id, { state: 'handing-off', summary, chatPrompt })
-    update(id, { chatBefore: await place.countInChat(chatPrompt) })
-    const isSent = await place.continueInChat(chatPrompt, images).catch(() => false)
+    const chatKey = makeMessageKey()
+    update(id, { state: 'handing-off', summary, chatKey })
+    const prompt = place.promptOf(text)
+    const isSent = await place.continueInChat(prompt, images, chatKey).catch(() => false)
     update(
       id,
       isSent ? { state: 'chat' } : { state: 'error', error: t('quickEdit.errors.chatFailed') },

@@ -5,6 +5,7 @@ import { messageOf } from '../../../lib/message-of'
 import { currentRevisionOf, refusalDetail } from '../../api/artifact-workspace'
 import { refusalStatus } from '../../api/core'
 import type { PageProblem } from '../../lib/artifacts/page-problems'
+import { endOfExchange } from '../../lib/turn/message-rules'
 import type { DisplayMessage, MessageAttachment } from '../../lib/turn/types'
 
 /** The artifact's surroundings, as they are when they are asked for. */
@@ -18,11 +19,11 @@ export interface QuickEditPlace {
   readonly problems: () => readonly PageProblem[]
   /** The request as the agent reads it in the chat. */
   readonly promptOf: (text: string) => string
-  readonly countInChat: (prompt: string) => Promise<number>
   /** Answers whether it was sent. */
   readonly continueInChat: (
     prompt: string,
     images: readonly MessageAttachment[],
+    id: string,
   ) => Promise<boolean>
   /** The artifact has another version now. */
   readonly onChanged: () => void
@@ -45,9 +46,8 @@ export interface QuickReply {
   readonly summary: string
   /** The person has asked the agent instead. */
   readonly isPassedOn: boolean
-  /** As it was put to the agent in the chat, and how often that had been asked before. */
-  readonly chatPrompt: string
-  readonly chatBefore: number
+  /** The message with which it was put to the agent in the chat. */
+  readonly chatKey: string
   /** Of the change that was made. Empty where there was none. */
   readonly editId: string
   readonly revisionId: string
@@ -76,8 +76,7 @@ export const NEW_REPLY: QuickReply = {
   stage: '',
   summary: '',
   isPassedOn: false,
-  chatPrompt: '',
-  chatBefore: 0,
+  chatKey: '',
   editId: '',
   revisionId: '',
   previousRevisionId: '',
@@ -120,22 +119,14 @@ export interface ChatAnswer {
   readonly hasFailed: boolean
 }
 
-const isAsked = (message: DisplayMessage, prompt: string): boolean =>
-  message.role === 'user' && message.content === prompt
-
-export const countAsked = (messages: readonly DisplayMessage[], prompt: string): number =>
-  messages.filter((message) => isAsked(message, prompt)).length
-
 /** Finds what the agent said in the chat to a request that went there. Null while it isn't there. */
 export function findChatAnswer(
   messages: readonly DisplayMessage[],
-  { chatPrompt, chatBefore }: Pick<QuickReply, 'chatPrompt' | 'chatBefore'>,
+  { chatKey }: Pick<QuickReply, 'chatKey'>,
 ): ChatAnswer | null {
-  const asked = messages.filter((message) => isAsked(message, chatPrompt))[chatBefore]
-  if (!asked || chatPrompt === '') return null
-  const after = messages.slice(messages.indexOf(asked) + 1)
-  const end = after.findIndex(({ role }) => role === 'user')
-  const answers = end === -1 ? after : after.slice(0, end)
+  const asked = messages.findIndex(({ local_key: key }) => key && key === chatKey)
+  if (asked === -1) return null
+  const answers = messages.slice(asked + 1, endOfExchange(messages, asked))
   const said = answers.filter(({ role }) => role === 'assistant' || role === '_streaming')
   return {
     text: said.findLast(({ content }) => content)?.content ?? '',

@@ -7,12 +7,21 @@ import {
   fetchSessionResult,
   type MessagePaging,
 } from '../../api/conversations'
+import { keysIn, withOwnKeys } from '../../lib/turn/arrival'
 import { isPlaceholder, normalizeHistory, type HistoryOptions } from '../../lib/turn/history'
-import { mergeMessagePage, pagingAfterMerge } from '../../lib/turn/task-merge'
+import { mergeMessagePage, pagingAfterMerge, withStoredIds } from '../../lib/turn/task-merge'
 import type { ConnectionRef, DisplayMessage, TaskRecord } from '../../lib/turn/types'
+import { letGoOf, outgoingOf } from '../store/queue'
 import { notify } from '../store/toasts'
 import { changeTask, findTask, knownMessageIds } from '../store/tasks'
-import { addId, hasLiveTurnHere, loadingEarlierIds, removeId, workOf } from '../store/work'
+import {
+  addId,
+  currentIdOf,
+  hasLiveTurnHere,
+  loadingEarlierIds,
+  removeId,
+  workOf,
+} from '../store/work'
 
 type Messages = readonly DisplayMessage[]
 
@@ -57,12 +66,18 @@ export async function fetchConversationWithRetry(
   return null
 }
 
-export const pageOf = (task: TaskRecord, history: HistoryOptions = {}): ConversationPage => ({
-  messages: normalizeHistory(task.id, task.messages, history),
-  disabledConnections: task.disabledConnections,
-  hasMoreMessages: task.hasMoreMessages ?? false,
-  messagesCursor: task.messagesCursor ?? null,
-})
+/** What the server has of a task. The messages in it have arrived. */
+export function pageOf(task: TaskRecord, history: HistoryOptions = {}): ConversationPage {
+  const { id, disabledConnections, hasMoreMessages = false, messagesCursor = null } = task
+  const sent = outgoingOf(id).filter(({ sentAt }) => sentAt)
+  const messages = withOwnKeys(normalizeHistory(id, task.messages, history), sent)
+  letGoOf(keysIn(messages))
+  changeTask(currentIdOf(id), (held) => {
+    const named = withStoredIds(held.messages, messages)
+    return named === held.messages ? held : { ...held, messages: named }
+  })
+  return { messages, disabledConnections, hasMoreMessages, messagesCursor }
+}
 
 /**
  * Reads a task again whose turn ended out of this window's sight.
@@ -76,22 +91,9 @@ export async function refreshSettledConversation(id: string): Promise<boolean> {
   const page = pageOf(result.task, { isLive })
   changeTask(id, (task) => {
     const own = isLive ? task.messages : task.messages.filter((row) => !isPlaceholder(row))
-    const merged = withPage(task, page, { knownIds, own })
-    return {
-      ...merged,
-      messages: withRefusedMessages(own, merged.messages),
-      status: isLive ? task.status : 'idle',
-    }
+    return { ...withPage(task, page, { knownIds, own }), status: isLive ? task.status : 'idle' }
   })
   return true
-}
-
-/** Messages that found the task busy were never stored: only the window has them. */
-function withRefusedMessages(own: Messages, merged: Messages): Messages {
-  let from = own.length
-  while (own[from - 1]?.code === 'turn_in_progress' && own[from - 2]?.role === 'user') from -= 2
-  const lost = own.slice(from).filter((row) => !merged.includes(row))
-  return lost.length > 0 ? [...merged, ...lost] : merged
 }
 
 /** @param isAutomatic asked for by scrolling: what failed once is then not tried again */

@@ -10,7 +10,7 @@ import { goToPath } from '../address'
 import { awaitedShare } from '../artifacts/shared-preview'
 import { navigateTo } from '../navigation'
 import { isOptimisticConversationId } from '../store/held-ids'
-import { sentPrompts } from '../store/sent-prompts'
+import { outgoing } from '../store/queue'
 import { createMobilePush } from './controller'
 
 const SCOPE = 'renderer.brisel.push'
@@ -48,7 +48,7 @@ export const unregisterMobilePushOnSignOut = (): Promise<void> => mobilePush.unr
 
 /** Whoever gives the agent something to do may want to hear when it is done. */
 function offerMobileTaskNotifications(): void {
-  const hasBegun = sentPrompts.get().some(({ work }) => isOptimisticConversationId(work.id))
+  const hasBegun = [...outgoing.get().keys()].some(isOptimisticConversationId)
   if (hasBegun) mobilePush.offerForTask()
 }
 
@@ -73,6 +73,6 @@ export function followPhone(): () => void {
   return endAll([
     setMobilePushNavigator(followTap),
     host.onVerdileAuthChanged(() => void greet()),
-    sentPrompts.subscribe(offerMobileTaskNotifications),
+    outgoing.subscribe(offerMobileTaskNotifications),
   ])
 }

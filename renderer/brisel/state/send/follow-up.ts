@@ -1,4 +1,5 @@
 /** Sends a message in a task that exists, now or when its running turn has ended. */
+import { makeMessageKey } from '../../../lib/drafts/message-key'
 import { sharedTranslator } from '../../../lib/i18n'
 import { messageOf } from '../../../lib/message-of'
 import { streamMessage } from '../../api/turns'
@@ -8,37 +9,42 @@ import { connectFormContextText } from '../../lib/data-vault/reply'
 import { isRunnableProject } from '../../lib/projects'
 import { MODEL_ROUTER_ID } from '../../lib/models/model-names'
 import { addonEligibility, holdsDocumentRequest } from '../../lib/turn/addons/offer'
-import { appendThinkingRow, isPlaceholder } from '../../lib/turn/history'
-import type { DisplayMessage, MessageAttachment, TaskRecord } from '../../lib/turn/types'
-import { refreshSettledConversation } from '../data/history'
+import { appendThinkingRow } from '../../lib/turn/history'
+import { withoutUnsent } from '../../lib/turn/message-rules'
+import type { MessageAttachment, QueuedMessage, TaskRecord } from '../../lib/turn/types'
 import { ensureGeneralProject } from '../data/projects'
 import { getFormValuesSnapshot } from '../store/data-vault-forms'
-import { reattachInFlightTurn, runTurn } from '../settle/turn-ends'
-import { composerAttachments, dropAttachments, returnAttachments } from '../store/composer'
+import { recoverDroppedTurn, runTurn } from '../settle/turn-ends'
+import {
+  composerAttachments,
+  composerMessageId,
+  dropAttachments,
+  returnAttachments,
+} from '../store/composer'
 import { returnDocContext, takeDocContext } from '../store/doc-views'
 import { notify } from '../store/toasts'
 import { projectOfTask, projects } from '../store/projects'
 import {
   enqueueMessage,
   firstRunnable,
-  makeItemId,
   messageQueue,
-  putBackInQueue,
-  takeFromQueue,
+  onItsWay,
+  removeFromQueue,
+  updateQueueItem,
 } from '../store/queue'
-import { forgetPrompts, holdPrompt, holdTaken, letGoOfPrompt } from '../store/sent-prompts'
 import { canSend, isServerOnline } from '../store/server'
 import { shownTask } from '../store/shown-conversation'
 import { onTaskFree, taskFree } from '../store/task-free'
-import { changeTask, findTask } from '../store/tasks'
+import { renameTask, serverIdOf } from '../store/task-id'
+import { changeTask, dropUnsentRow, findTask } from '../store/tasks'
 import {
   addId,
   currentIdOf,
   hasLiveTurnHere,
   inFlightIds,
-  isBusy,
   isTurnEnding,
   liveSteps,
+  mustWait,
   removeId,
   settleWaiters,
   workOf,
@@ -49,7 +55,7 @@ import { takePageProblems } from '../store/page-problems'
 import { splitAttachmentsForSend, withContext } from './attachments'
 import type { FollowUpOptions } from './options'
 import { routeAskUserAnswer } from '../settle/questions'
-import { keepUnsent, userRow } from './start-task'
+import { keepUnsent, messageOut, userRow } from './start-task'
 import { tellUnsent } from './tell-unsent'
 
 /** What became of a message. */
@@ -57,6 +63,7 @@ type Sent = 'sent' | 'waiting' | 'answered' | 'refused'
 
 interface Message {
   readonly work: TaskWork
+  readonly id: string
   readonly text: string
   readonly attachments: readonly MessageAttachment[]
   readonly options: FollowUpOptions
@@ -80,14 +87,19 @@ export async function sendInTask(
   const work = workOf(target.id)
   const taken = attachments ?? composerAttachments(work.id)
   const { docContext = takeDocContext(work.id) } = options
+  const ownId = options.id ?? (attachments ? undefined : composerMessageId(work.id, text))
+  const id = ownId ?? makeMessageKey()
+  const message = { work, id, text, attachments: taken, options: { ...options, docContext } }
   try {
-    const sent = await send({ work, text, attachments: taken, options: { ...options, docContext } })
+    const sent = await send(message)
     if (sent === 'answered') keepUnsentFiles(work, attachments ?? [], taken.length)
     const takesFiles = sent === 'sent' || sent === 'waiting'
     if (takesFiles && attachments === null) dropAttachments(work.id, taken)
     if (sent === 'refused') returnDocContext(work.id, docContext)
     return sent !== 'refused'
   } catch (error) {
+    // Whoever sent it still has it.
+    removeFromQueue(work.id, id)
     returnDocContext(work.id, docContext)
     taskFree(work.id)
     throw error
@@ -103,7 +115,7 @@ function keepUnsentFiles(work: TaskWork, given: readonly MessageAttachment[], co
 }
 
 async function send(message: Message): Promise<Sent> {
-  const { work, text, options } = message
+  const { work, options } = message
   const task = findTask(work.id)
   if (!task || isForeign(task)) return 'refused'
   if (!(await canSend())) {
@@ -112,9 +124,13 @@ async function send(message: Message): Promise<Sent> {
   }
   // One after the other would fail: what waits is safe where it is.
   if (message.wasQueued && !isServerOnline.get()) return 'refused'
-  if (!options.skipPendingAnswer && (await answersQuestion(work, text))) return 'answered'
-  // While a lost turn is looked for, the server may still be at it: it would refuse the message, or never get it.
-  if (isBusy(work) || work.isRecovering) {
+  if (!options.skipPendingAnswer && (await answersQuestion(message))) return 'answered'
+  if (findTask(work.id)?.messages.some((row) => row.id && row.local_key === message.id)) {
+    // It had arrived after all.
+    removeFromQueue(work.id, message.id)
+    return 'sent'
+  }
+  if (mustWait(work)) {
     joinOrQueue(message)
     return 'waiting'
   }
@@ -130,17 +146,22 @@ function isForeign(task: TaskRecord): boolean {
   return project !== undefined && !isRunnableProject(project)
 }
 
-function askForProvider({ work, text, wasQueued }: Message): void {
-  const unsent = { role: 'user', content: text, attachments: [], _unsent: true } as const
+function askForProvider({ work, id, text, wasQueued }: Message): void {
+  const unsent = { ...userRow(id, text, [], {}), _unsent: true }
   changeTask(work.id, (task) => ({
     ...task,
     status: 'idle',
     updatedAt: Date.now(),
-    messages: [...task.messages, ...(wasQueued ? [] : [unsent]), { role: 'provider_required' }],
+    messages: [
+      ...withoutUnsent(task.messages, id),
+      ...(wasQueued ? [] : [unsent]),
+      { role: 'provider_required' },
+    ],
   }))
 }
 
-async function answersQuestion(work: TaskWork, text: string): Promise<boolean> {
+async function answersQuestion(message: Message): Promise<boolean> {
+  const { work, text } = message
   const closed = work.turn?.closedQuestions
   const steps = liveSteps(work).filter(
     (step) => step.badge !== 'AskUser' || !closed?.has(step.data.question_id),
@@ -149,14 +170,26 @@ async function answersQuestion(work: TaskWork, text: string): Promise<boolean> {
   if (route.action === 'refused') throw new Error(route.message)
   if (route.action === 'send' && route.closedQuestion) closed?.add(route.closedQuestion)
   if (route.action !== 'consumed') return false
-  holdTaken(work, text)
+  enqueueMessage(work.id, {
+    ...outgoingFrom(message),
+    attachments: [],
+    sentAt: Date.now(),
+    away: 'answer',
+  })
   return true
 }
 
+const outgoingFrom = ({ work, id, text, attachments, options }: Message): QueuedMessage => {
+  const { disabledConnections = findTask(work.id)?.disabledConnections } = options
+  return messageOut(id, text, attachments, { ...options, disabledConnections })
+}
+
 /** A turn runs: the message joins it where it can, and waits for its end otherwise. */
-function joinOrQueue({ work, text, attachments, options }: Message): void {
+function joinOrQueue(message: Message): void {
+  const { work, text, attachments, options } = message
   const { output, docContext, targetTask, skipPendingAnswer } = options
-  const disabledConnections = mutedFor(work, options)
+  const queued = outgoingFrom(message)
+  dropUnsentRow(work.id, queued.id)
   const isAboutDocument = isDocsEnabled() && holdsDocumentRequest({ output, docContext })
   let queuedReason: string | undefined
   if (!targetTask && !skipPendingAnswer && !isAboutDocument && hasLiveTurnHere(work)) {
@@ -168,50 +201,44 @@ function joinOrQueue({ work, text, attachments, options }: Message): void {
       isTurnEnding: isTurnEnding(work),
     })
     if (eligible.ok) {
-      void offerAddon(work.id, text, disabledConnections)
+      void offerAddon(work.id, queued)
       return
     }
     queuedReason = eligible.reason
     trackAddonQueued(queuedReason)
   }
-  const id = enqueueMessage(work.id, {
-    text,
-    attachments,
-    disabledConnections,
-    ...(queuedReason && { queuedReason }),
-    ...(output !== undefined && { output }),
-    ...(docContext && { docContext }),
-  })
-  options.onQueued?.(id)
+  enqueueMessage(work.id, { ...queued, ...(queuedReason && { queuedReason }) })
+  options.onQueued?.(queued.id)
 }
-
-const mutedFor = (work: TaskWork, { disabledConnections }: FollowUpOptions) =>
-  disabledConnections ?? findTask(work.id)?.disabledConnections ?? []
 
 // --- Starting a turn ------------------------------------------------------------------------
 
 async function startTurn(message: Message): Promise<void> {
-  const { work, text, attachments, options } = message
+  const { work, id, text, attachments, options } = message
   work.isSending = true
-  holdPrompt(work, text, attachments)
+  const queued = outgoingFrom(message)
+  enqueueMessage(work.id, { ...queued, ...onItsWay() })
   const { generation } = work
   addId(inFlightIds, work.id)
   try {
     const place = await placeFor(work, attachments)
     const sent = await splitAttachmentsForSend(place.projectName, work.id, attachments)
-    const prompt = userRow(text, sent.merged, options)
+    const prompt = userRow(id, text, sent.merged, options)
+    updateQueueItem(work.id, id, { attachments: sent.merged })
     // Stopped while its files were on their way: another message may be on its own by now.
     if (work.stopping) work.isSending = false
     if (!work.isSending || work.generation !== generation) {
       keepUnsent(work.id, prompt)
       return
     }
+    // Whatever became of its first message, the next ones go to the same task.
+    renameTask(work, serverIdOf(work))
     changeTask(work.id, (task) => ({
       ...task,
       status: 'active',
       updatedAt: Date.now(),
       attachments: [...(task.attachments ?? []), ...sent.merged],
-      messages: appendThinkingRow([...task.messages, prompt]),
+      messages: appendThinkingRow([...withoutUnsent(task.messages, id), prompt]),
     }))
     const task = findTask(work.id)
     const input = withContext(
@@ -227,40 +254,20 @@ async function startTurn(message: Message): Promise<void> {
           ...callbacks,
           ...place,
           ...picksFor(task, options),
+          localKey: id,
           attachmentIds: sent.attachmentIds,
-          disabledConnections: mutedFor(work, options),
+          disabledConnections: queued.disabledConnections,
           browserOff: task?.browserOff,
           output: options.output,
           docContext: options.docContext,
         }),
-      () => void waitForOther({ ...message, attachments: sent.merged }, prompt),
+      id,
     )
   } catch (error) {
     work.isSending = false
-    // Whoever sent it still has it.
-    letGoOfPrompt(work)
     removeId(inFlightIds, work.id)
     throw messageOf(error) ? error : new Error(sharedTranslator('app')('attachments.sendFailed'))
   }
-}
-
-/** Another screen's message was faster: this one waits for the end of its turn, as it would here. */
-async function waitForOther(message: Message, prompt: DisplayMessage): Promise<void> {
-  const { work, text, attachments, options } = message
-  const { output, docContext } = options
-  const disabledConnections = mutedFor(work, options)
-  changeTask(work.id, (task) => ({
-    ...task,
-    messages: task.messages.filter((row) => row !== prompt && !isPlaceholder(row)),
-  }))
-  const id = makeItemId()
-  putBackInQueue(work.id, { id, text, attachments, disabledConnections, output, docContext })
-  letGoOfPrompt(work)
-  // Its own message is in the history alone.
-  await refreshSettledConversation(work.id)
-  if (await reattachInFlightTurn(work.id)) return
-  removeId(inFlightIds, work.id)
-  taskFree(work.id)
 }
 
 /** The project that the task names, completed by what the list knows of it. */
@@ -294,23 +301,22 @@ function picksFor(task: TaskRecord | undefined, options: FollowUpOptions) {
 
 const draining = new Set<TaskWork>()
 
-const canTakeNext = (work: TaskWork): boolean =>
-  !isBusy(work) && !work.isRecovering && !draining.has(work)
+const canTakeNext = (work: TaskWork): boolean => !mustWait(work) && !draining.has(work)
 
 /** Sends the next message that waited, in the preferred task if there is one. */
 function drainNextQueuedMessage(preferred: string | null): void {
+  if (preferred) void recoverDroppedTurn(workOf(preferred))
   const ids = [...(preferred ? [currentIdOf(preferred)] : []), ...messageQueue.get().keys()]
-  const id = ids.find((one) => firstRunnable(one) && canTakeNext(workOf(one)))
-  const item = id === undefined ? undefined : firstRunnable(id)
-  const task = findTask(id)
+  const taskId = ids.find((one) => firstRunnable(one) && canTakeNext(workOf(one)))
+  const item = taskId === undefined ? undefined : firstRunnable(taskId)
+  const task = findTask(taskId)
   if (!task || !item || item.addonPending) return
   const work = workOf(task.id)
-  const { text, attachments, disabledConnections, output, docContext } = item
+  const { id, text, attachments, disabledConnections, output, docContext } = item
   const options = { targetTask: task, disabledConnections, output, docContext }
-  holdPrompt(work, text, attachments)
-  takeFromQueue(task.id, item)
+  updateQueueItem(work.id, id, { away: 'sent' })
   draining.add(work)
-  void send({ work, text, attachments, options, wasQueued: true })
+  void send({ work, id, text, attachments, options, wasQueued: true })
     .catch((error: unknown): Sent => {
       tellUnsent(error)
       return 'refused'
@@ -319,8 +325,7 @@ function drainNextQueuedMessage(preferred: string | null): void {
       draining.delete(work)
       if (sent !== 'refused') return
       // It stays for the person to send again, with its files.
-      putBackInQueue(work.id, { ...item, paused: true, unconfirmed: true })
-      forgetPrompts(work, text)
+      updateQueueItem(work.id, id, { away: undefined, paused: true, unconfirmed: true })
       settleWaiters(work, { ok: false, error: 'not sent' })
     })
 }

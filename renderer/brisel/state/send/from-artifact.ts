@@ -17,6 +17,8 @@ import { startAppTask } from './start-task'
 export interface ArtifactMessage {
   readonly artifact: ArtifactRecord
   readonly prompt: string
+  /** Names the message. */
+  readonly id?: string
   /** Where the message should go. Without it, or where that is no task of the artifact: a new task. */
   readonly conversationId?: string | null
   readonly attachments?: readonly MessageAttachment[]
@@ -31,7 +33,14 @@ const begun = new Set<string>()
 
 /** Tells the agent something about an artifact, in the task that made it if that is still there. */
 export async function sendFromArtifact(message: ArtifactMessage): Promise<boolean> {
-  const { artifact, prompt, conversationId: id, attachments = [], inBackground = false } = message
+  const {
+    artifact,
+    prompt,
+    id: messageId,
+    conversationId: id,
+    attachments = [],
+    inBackground = false,
+  } = message
   const { docContext } = message
   const isKnown = Boolean(id && (findTask(id) || id === artifactOriginConversationId(artifact)))
   const isBegun = Boolean(id && begun.has(id) && findTask(id))
@@ -41,7 +50,7 @@ export async function sendFromArtifact(message: ArtifactMessage): Promise<boolea
     const conversationId = isKnown ? null : id
     if (conversationId) begun.add(conversationId)
     const options = { project, conversationId, attachments, docContext, background: inBackground }
-    return startAppTask(prompt, { ...options, disabledConnections: [] })
+    return startAppTask(prompt, { ...options, id: messageId, disabledConnections: [] })
   }
   const result = await fetchConversationForRoute(id, { timeoutMs: SHORT_REQUEST_TIMEOUT_MS })
   if (result.status === 'not_found') {
@@ -55,6 +64,11 @@ export async function sendFromArtifact(message: ArtifactMessage): Promise<boolea
   const targetTask = findTask(id)
   return (
     targetTask !== undefined &&
-    sendInTask(prompt, attachments, { targetTask, docContext, skipPendingAnswer: true })
+    sendInTask(prompt, attachments, {
+      id: messageId,
+      targetTask,
+      docContext,
+      skipPendingAnswer: true,
+    })
   )
 }

@@ -4,6 +4,8 @@ import type { ConnectionRef, DocContext, MessageAttachment, TaskRecord } from '.
 
 /** What a new task may be started with. */
 export interface NewTaskOptions {
+  /** Names the message. It is the same one, where it was sent before and nobody knows whether it has arrived. */
+  readonly id?: string
   readonly project?: ProjectRecord | null
   /** An id that the caller has allocated. */
   readonly conversationId?: string | null
@@ -29,6 +31,8 @@ export interface NewTaskOptions {
 }
 
 export interface FollowUpOptions {
+  /** As for a new task. */
+  readonly id?: string
   /** Without it the open task. */
   readonly targetTask?: TaskRecord
   readonly disabledConnections?: readonly ConnectionRef[]

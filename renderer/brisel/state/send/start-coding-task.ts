@@ -1,3 +1,4 @@
+import { makeMessageKey } from '../../../lib/drafts/message-key'
 import { sharedTranslator } from '../../../lib/i18n'
 import { host } from '../../../platform/host'
 import { createConversation } from '../../api/conversations'
@@ -57,7 +58,7 @@ export async function startCodingTask(text: string, given?: ProjectRecord): Prom
     title,
     subtitle: t('common.justNow'),
     status: 'idle',
-    messages: [userRow(text, [], {})],
+    messages: [userRow(makeMessageKey(), text, [], {})],
     messagesStatus: 'loaded',
     projectName: name,
     projectId: projectId ?? null,

@@ -1,9 +1,10 @@
 /** Starts a task with its first message. */
 import { cut } from '../../../lib/cut'
+import { makeMessageKey } from '../../../lib/drafts/message-key'
 import { sharedTranslator } from '../../../lib/i18n'
 import { isTemporaryId, makeTemporaryId } from '../../../lib/temporary-id'
 import { allocateConversationId } from '../../api/conversations'
-import { streamNewSession } from '../../api/turns'
+import { streamNewSession, type TurnCallbacks } from '../../api/turns'
 import { nextPaint } from '../../../lib/page/frame-scheduler'
 import {
   trackAgentSessionStarted,
@@ -15,20 +16,32 @@ import { normalizeDisabledConnections } from '../../lib/disabled-connections'
 import { isRunnableProject, type ProjectRecord } from '../../lib/projects'
 import { classifyStartKind } from '../../lib/task-modes/start-kinds'
 import { appendThinkingRow } from '../../lib/turn/history'
-import type { DisplayMessage, MessageAttachment, TaskRecord } from '../../lib/turn/types'
+import { withoutUnsent } from '../../lib/turn/message-rules'
+import type {
+  DisplayMessage,
+  MessageAttachment,
+  QueuedMessage,
+  TaskRecord,
+} from '../../lib/turn/types'
 import { ensureGeneralProject } from '../data/projects'
 import { runTurn } from '../settle/turn-ends'
 import { besidePage } from '../store/beside-page'
-import { composerAttachments, composerKey, newTaskPicks, dropAttachments } from '../store/composer'
+import {
+  composerAttachments,
+  composerKey,
+  composerMessageId,
+  dropAttachments,
+  newTaskPicks,
+} from '../store/composer'
 import { holdConversationId, releaseConversationId } from '../store/held-ids'
+import { enqueueMessage, onItsWay } from '../store/queue'
 import { runnableGeneral, selectedProject, selectedRunnableProject } from '../store/projects'
 import { screenLoader, selection, showTask, watchSteps } from '../store/selection'
-import { holdPrompt } from '../store/sent-prompts'
 import { canSend } from '../store/server'
 import { changeTask, findTask, putTaskFirst } from '../store/tasks'
-import { workOf } from '../store/work'
+import { nameOnServer, workOf } from '../store/work'
 import { splitAttachmentsForSend, withContext } from './attachments'
-import type { NewTaskOptions } from './options'
+import type { FollowUpOptions, NewTaskOptions } from './options'
 
 const TITLE_LENGTH = 60
 
@@ -46,8 +59,10 @@ export async function startNewTask(text: string, options: NewTaskOptions = {}): 
   const hasGoneOn = watchSteps()
   const key = composerKey()
   const attachments = options.attachments ?? (options.fromComposer ? composerAttachments(key) : [])
+  const ownId = options.id ?? (options.fromComposer && composerMessageId(key, text))
+  const messageId = ownId || makeMessageKey()
   if (!(await canSend())) {
-    if (!options.background) showUnsentTask(text, options)
+    if (!options.background) showUnsentTask(messageId, text, options)
     return false
   }
   const project = options.project ?? selectedRunnableProject() ?? (await ensureGeneralProject())
@@ -64,7 +79,7 @@ export async function startNewTask(text: string, options: NewTaskOptions = {}): 
   )
   if (options.fromComposer && !options.background) dropAttachments(key, attachments)
 
-  const prompt = userRow(text, sent.merged, options)
+  const prompt = userRow(messageId, text, sent.merged, options)
   const task: TaskRecord = {
     ...newTaskRow(id, text, project, picks),
     status: 'active',
@@ -78,7 +93,8 @@ export async function startNewTask(text: string, options: NewTaskOptions = {}): 
   }
   const work = workOf(id)
   work.isSending = true
-  holdPrompt(work, text, attachments)
+  nameOnServer(work, messageId)
+  enqueueMessage(id, { ...messageOut(messageId, text, attachments, options), ...onItsWay() })
   putTaskFirst(task)
   if (!options.background && !hasGoneOn()) showTask(id)
   page?.giveTo(id)
@@ -137,14 +153,14 @@ function newTaskRow(
 }
 
 /** The text stays to be read and sent again, below it how to connect a provider. */
-function showUnsentTask(text: string, options: NewTaskOptions): void {
+function showUnsentTask(messageId: string, text: string, options: NewTaskOptions): void {
   const project = options.project ?? selectedRunnableProject() ?? runnableGeneral() ?? null
   const id = options.placeholderId ?? makeTemporaryId()
-  holdPrompt(workOf(id), text, [])
+  enqueueMessage(id, { ...messageOut(messageId, text, [], options), away: 'sent' })
   putTaskFirst({
     ...newTaskRow(id, text, project),
     messages: [
-      { role: 'user', content: text, attachments: [], _unsent: true },
+      { ...userRow(messageId, text, [], {}), _unsent: true },
       { role: 'provider_required' },
     ],
   })
@@ -173,7 +189,7 @@ async function beginFirstTurn(
     ...row,
     messages: appendThinkingRow([prompt], sharedTranslator('app')('tasks.creating')),
   }))
-  runTurn(work, (callbacks) =>
+  const open = (callbacks: TurnCallbacks) =>
     streamNewSession(withContext(prompt.content, context), {
       ...callbacks,
       conversationId: isTemporaryId(task.id) ? null : task.id,
@@ -187,9 +203,25 @@ async function beginFirstTurn(
       browserOff: task.browserOff,
       output,
       docContext,
-    }),
-  )
+      localKey: prompt.local_key,
+    })
+  runTurn(work, open, prompt.local_key)
 }
+
+/** A message as it is kept until the server has it. */
+export const messageOut = (
+  id: string,
+  text: string,
+  attachments: readonly MessageAttachment[],
+  { disabledConnections = [], docContext, output }: Omit<FollowUpOptions, 'id'>,
+): QueuedMessage => ({
+  id,
+  text,
+  attachments,
+  disabledConnections,
+  ...(docContext && { docContext }),
+  ...(output !== undefined && { output }),
+})
 
 interface PromptExtras {
   readonly docContext?: NewTaskOptions['docContext']
@@ -197,6 +229,7 @@ interface PromptExtras {
 }
 
 export const userRow = (
+  key: string,
   content: string,
   attachments: readonly MessageAttachment[],
   { docContext, output }: PromptExtras,
@@ -205,6 +238,7 @@ export const userRow = (
     role: 'user',
     content,
     attachments,
+    local_key: key,
     ...(docContext && { docContext }),
     ...(output !== undefined && { output }),
   }) as const
@@ -214,7 +248,7 @@ export const keepUnsent = (taskId: string, prompt: DisplayMessage): void =>
   changeTask(taskId, (task) => ({
     ...task,
     status: 'idle',
-    messages: [...task.messages.filter((row) => row !== prompt), { ...prompt, _unsent: true }],
+    messages: [...withoutUnsent(task.messages, prompt.local_key), { ...prompt, _unsent: true }],
   }))
 
 /** Starts a task that a screen of the App words for the person. */

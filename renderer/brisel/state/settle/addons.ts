@@ -7,19 +7,21 @@ import type { JsonRecord } from '../../../../shared/json'
 import { sharedTranslator } from '../../../lib/i18n'
 import { sendAddon, withdrawAddon, type StreamController } from '../../api/turns'
 import { trackAddonAdded, trackAddonOverridden, trackAddonQueued } from '../../lib/analytics'
-import {
-  forgetOwnAddonKeys,
-  isOwnAddonKey,
-  makeAddonLocalKey,
-  registerOwnAddonKey,
-} from '../../lib/turn/addons/keys'
+import { forgetOwnAddonKeys, isOwnAddonKey, registerOwnAddonKey } from '../../lib/turn/addons/keys'
 import { holdsDocumentRequest, mapAddonResult } from '../../lib/turn/addons/offer'
 import { collectReturnedAddons, isAddonStep } from '../../lib/turn/addons/steps'
+import { keysIn } from '../../lib/turn/arrival'
 import type { AddonDecider, ConnectionRef, QueuedMessage, TurnStep } from '../../lib/turn/types'
 import { refreshSettledConversation } from '../data/history'
 import { notify } from '../store/toasts'
-import { enqueueMessage, queueOf, removeFromQueue, updateQueueItem } from '../store/queue'
-import { holdTaken } from '../store/sent-prompts'
+import {
+  enqueueMessage,
+  outgoingOf,
+  queueOf,
+  removeFromQueue,
+  unconfirmed,
+  updateQueueItem,
+} from '../store/queue'
 import { agentLabel } from '../store/server'
 import { taskFree } from '../store/task-free'
 import { findTask } from '../store/tasks'
@@ -51,18 +53,18 @@ export function forgetConversation(taskId: string): void {
 const backToQueue = (queuedReason: string): Partial<QueuedMessage> => ({
   addonPending: false,
   addonOffer: false,
+  away: undefined,
   paused: false,
   unconfirmed: false,
   queuedReason,
 })
-/** The server may have it, or not: only the person can say whether to send it again. */
-const UNCONFIRMED: Partial<QueuedMessage> = {
+/** A running turn has it, and may still give it back. */
+const taken = (): Partial<QueuedMessage> => ({
   addonPending: false,
   addonOffer: false,
-  paused: true,
-  unconfirmed: true,
-  queuedReason: null,
-}
+  away: 'taken',
+  sentAt: Date.now(),
+})
 
 const mutedIn = (taskId: string): readonly ConnectionRef[] =>
   findTask(currentIdOf(taskId))?.disabledConnections ?? []
@@ -81,7 +83,6 @@ function inject(taskId: string, event: JsonRecord): boolean {
 interface Accepted {
   readonly taskId: string
   readonly itemId: string
-  readonly localKey: string
   readonly text: string
   readonly addonId: string
   readonly decidedBy: AddonDecider
@@ -92,16 +93,13 @@ interface Accepted {
  * @returns whether it shows in the turn
  */
 async function accept(added: Accepted): Promise<boolean> {
-  const { taskId, itemId, localKey, text, addonId, decidedBy } = added
-  const keys = [localKey, addonId]
+  const { taskId, itemId, text, addonId, decidedBy } = added
+  const keys = [itemId, addonId]
   const isHandled = () => keys.some(handled.has)
   registerOwnAddonKey(addonId, taskId)
-  const event = { local_key: localKey, addon_id: addonId, text, decided_by: decidedBy }
+  const event = { local_key: itemId, addon_id: addonId, text, decided_by: decidedBy }
   if (inject(taskId, { state: 'added', ...event })) {
-    if (!isHandled()) {
-      holdTaken(workOf(taskId), text)
-      removeFromQueue(taskId, itemId)
-    }
+    if (!isHandled()) updateQueueItem(taskId, itemId, taken())
     return true
   }
   if (isHandled()) return false
@@ -113,7 +111,11 @@ async function accept(added: Accepted): Promise<boolean> {
     // The turn that took it has ended: only the history shows it there.
     await refreshSettledConversation(currentIdOf(taskId))
   } else {
-    updateQueueItem(taskId, itemId, status === 'withdrawn' ? backToQueue('returned') : UNCONFIRMED)
+    updateQueueItem(
+      taskId,
+      itemId,
+      status === 'withdrawn' ? backToQueue('returned') : unconfirmed(),
+    )
   }
   return false
 }
@@ -121,20 +123,13 @@ async function accept(added: Accepted): Promise<boolean> {
 /** Offers a message to the running turn. Until that is settled it shows as waiting. */
 export async function offerAddon(
   taskId: string,
-  text: string,
-  disabledConnections: readonly ConnectionRef[],
+  message: Pick<QueuedMessage, 'id' | 'text' | 'disabledConnections'>,
 ): Promise<void> {
-  const localKey = makeAddonLocalKey()
+  const { id: localKey, text } = message
   registerOwnAddonKey(localKey, taskId)
   const responseId = liveAddonCtrl(taskId)?.responseId
-  const itemId = enqueueMessage(taskId, {
-    text,
-    attachments: [],
-    disabledConnections,
-    addonPending: true,
-    addonOffer: true,
-    addonLocalKey: localKey,
-  })
+  const offer = { addonPending: true, addonOffer: true }
+  enqueueMessage(taskId, { ...message, attachments: [], ...offer })
   inject(taskId, { state: 'sending', local_key: localKey, text })
   let isAccepted = false
   try {
@@ -144,19 +139,36 @@ export async function offerAddon(
     if (result.action === 'added') {
       isAccepted = true
       trackAddonAdded(result.decidedBy, 'send')
-      await accept({ taskId, itemId, localKey, text, ...result })
+      await accept({ taskId, itemId: localKey, text, ...result })
     } else {
       trackAddonQueued(result.reason)
       inject(taskId, { state: 'discarded', local_key: localKey })
       if (!handled.has(localKey)) {
-        updateQueueItem(taskId, itemId, result.unclear ? UNCONFIRMED : backToQueue(result.reason))
+        updateQueueItem(
+          taskId,
+          localKey,
+          result.unclear ? unconfirmed() : backToQueue(result.reason),
+        )
       }
     }
   } catch (error) {
     diagnostic(SCOPE, 'ERROR', 'addon_offer_failed', error)
-    updateQueueItem(taskId, itemId, isAccepted ? UNCONFIRMED : backToQueue('unknown'))
+    updateQueueItem(taskId, localKey, isAccepted ? unconfirmed() : backToQueue('unknown'))
   }
   taskFree(taskId)
+}
+
+/** The turn has not read it. What is sent later is another message. */
+function backFromTurn(
+  taskId: string,
+  keys: readonly string[],
+  text: string,
+  queuedReason: string,
+): void {
+  handled.add(taskId, keys)
+  for (const key of keys) removeFromQueue(taskId, key)
+  const disabledConnections = mutedIn(taskId)
+  enqueueMessage(taskId, { text, attachments: [], disabledConnections, queuedReason })
 }
 
 /** The person moves an added message back to the queue. */
@@ -177,13 +189,8 @@ export async function handleMoveAddonToQueue(
   if (status === 'withdrawn') {
     inject(taskId, { state: 'withdrawn', addon_id: addonId })
     if (handled.has(addonId)) return
-    handled.add(taskId, [addonId])
-    enqueueMessage(taskId, {
-      text,
-      attachments: [],
-      disabledConnections: mutedIn(taskId),
-      queuedReason: 'moved',
-    })
+    const localKey = addon?.badge === 'Addon' ? addon.data.local_key : null
+    backFromTurn(taskId, [addonId, ...(localKey ? [localKey] : [])], text, 'moved')
     taskFree(taskId)
   } else if (status === 'already_read') {
     inject(taskId, { state: 'read', addon_id: addonId })
@@ -200,19 +207,18 @@ export async function handleAddQueuedToTask(taskId: string, itemId: string): Pro
   if (!controller || !item || item.addonPending || item.paused) return
   if (item.attachments.length > 0 || holdsDocumentRequest(item)) return
   const { text } = item
-  const localKey = makeAddonLocalKey()
-  registerOwnAddonKey(localKey, taskId)
-  updateQueueItem(taskId, itemId, { addonPending: true, addonLocalKey: localKey })
+  registerOwnAddonKey(itemId, taskId)
+  updateQueueItem(taskId, itemId, { addonPending: true })
   let isAccepted = false
   try {
-    const options = { force: true, responseId: controller.responseId, localKey }
+    const options = { force: true, responseId: controller.responseId, localKey: itemId }
     const result = mapAddonResult(await sendAddon(currentIdOf(taskId), text, options))
     trackAddonOverridden('to_task', result.action === 'added' ? 'added' : result.reason)
     if (result.action === 'added') {
       isAccepted = true
-      const isShown = await accept({ taskId, itemId, localKey, text, ...result })
+      const isShown = await accept({ taskId, itemId, text, ...result })
       if (isShown) trackAddonAdded(result.decidedBy, 'queue')
-    } else if (result.unclear) updateQueueItem(taskId, itemId, UNCONFIRMED)
+    } else if (result.unclear) updateQueueItem(taskId, itemId, unconfirmed())
     else {
       updateQueueItem(taskId, itemId, { addonPending: false })
       const title = sharedTranslator('app')('addon.stayQueued', { agent: agentLabel.get() })
@@ -220,7 +226,7 @@ export async function handleAddQueuedToTask(taskId: string, itemId: string): Pro
     }
   } catch (error) {
     diagnostic(SCOPE, 'ERROR', 'addon_add_queued_failed', error)
-    updateQueueItem(taskId, itemId, isAccepted ? UNCONFIRMED : { addonPending: false })
+    updateQueueItem(taskId, itemId, isAccepted ? unconfirmed() : { addonPending: false })
   }
   taskFree(taskId)
 }
@@ -231,31 +237,27 @@ export function handleResendQueued(taskId: string, itemId: string): void {
   taskFree(taskId)
 }
 
+/** A turn is over. What it has not read waits again: should the server have had it after all, it knows it. */
+export function endTaken(taskId: string, steps: readonly TurnStep[] = []): void {
+  const read = keysIn([{ role: 'assistant', steps }])
+  for (const { id, away } of outgoingOf(taskId)) {
+    if (away === 'answer' || (away === 'taken' && read.has(id))) removeFromQueue(taskId, id)
+    else if (away === 'taken') updateQueueItem(taskId, id, backToQueue('returned'))
+  }
+}
+
 /** Puts back what the turn did not read, and clears what it did. */
 export function onStreamSteps(taskId: string, steps: readonly TurnStep[]): void {
   const addons = steps.filter(isAddonStep)
   if (addons.length === 0) return
   const returned = collectReturnedAddons(addons, handled, isOwnAddonKey, withdrawRequested)
   for (const { keys, text, reason } of returned) {
-    handled.add(taskId, keys)
     if (reason === 'returned') trackAddonQueued(reason)
-    const item = queueOf(taskId).find(
-      ({ addonLocalKey }) => addonLocalKey && keys.includes(addonLocalKey),
-    )
-    if (item) updateQueueItem(taskId, item.id, backToQueue(reason))
-    else {
-      enqueueMessage(taskId, {
-        text,
-        attachments: [],
-        disabledConnections: mutedIn(taskId),
-        queuedReason: reason,
-      })
-    }
+    backFromTurn(taskId, keys, text, reason)
   }
-  for (const { id, addonLocalKey, unconfirmed, addonPending } of queueOf(taskId)) {
-    if (!addonLocalKey) continue
-    const state = addons.find(({ data }) => data.local_key === addonLocalKey)?.data.state
+  for (const { id, unconfirmed, addonPending } of queueOf(taskId)) {
+    const state = addons.find(({ data }) => data.local_key === id)?.data.state
     const wasTaken = state === 'read' || (state === 'added' && unconfirmed && !addonPending)
-    if (wasTaken) removeFromQueue(taskId, id)
+    if (wasTaken) updateQueueItem(taskId, id, taken())
   }
 }

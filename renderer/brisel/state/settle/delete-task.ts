@@ -17,7 +17,6 @@ import { focusComposerAfterDialog } from '../store/composer'
 import { notify } from '../store/toasts'
 import { projectOfTask } from '../store/projects'
 import { clearQueue } from '../store/queue'
-import { forgetPrompts } from '../store/sent-prompts'
 import { select, selection } from '../store/selection'
 import {
   changeTask,
@@ -115,7 +114,6 @@ export function forgetTask(id: string): void {
   const work = workOf(id)
   takeTurn(work)
   work.isSending = false
-  forgetPrompts(work)
   clearQueue(id)
   forgetDrafts(id)
   removeTurnCache(id)

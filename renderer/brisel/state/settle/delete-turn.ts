@@ -11,12 +11,13 @@ import {
 import { SHORT_REQUEST_TIMEOUT_MS, refusalStatus } from '../../api/core'
 import { forgetCachedTurns } from '../../lib/turn/turn-cache'
 import type { DisplayMessage } from '../../lib/turn/types'
-import { exchangeId } from '../../lib/turn/message-rules'
+import { endOfExchange, exchangeId } from '../../lib/turn/message-rules'
+import { withUnsent } from '../../lib/turn/task-merge'
 import { pageOf } from '../data/history'
 import { confirm } from '../dialogs'
 import { focusComposerAfterDialog } from '../store/composer'
 import { notify } from '../store/toasts'
-import { forgetPrompts } from '../store/sent-prompts'
+import { removeFromQueue } from '../store/queue'
 import { agentLabel } from '../store/server'
 import { taskFree } from '../store/task-free'
 import { changeTask, findTask } from '../store/tasks'
@@ -27,7 +28,7 @@ import {
   type PendingTurnDeletion,
   type TaskWork,
 } from '../store/work'
-import { isDeletionConfirmed, rowsNeverStored, withoutNotices } from './deletion'
+import { isDeletionConfirmed, withoutNotices } from './deletion'
 import { stopTask } from './stop'
 
 const SCOPE = 'renderer.brisel.App'
@@ -85,7 +86,7 @@ function removeLocalRow(taskId: string, row: DisplayMessage): void {
     const end = endOfExchange(task.messages, at)
     return { ...task, messages: task.messages.toSpliced(at, end - at) }
   })
-  forgetPrompts(workOf(taskId), row.content)
+  if (row.local_key) removeFromQueue(taskId, row.local_key)
 }
 
 // --- Which rows make up the exchange --------------------------------------------------------
@@ -102,12 +103,6 @@ function startOf(messages: Messages, anchor: string): number {
   const at = messages.findIndex(({ id }) => id === anchor)
   const isAnswer = messages[at]?.role === 'assistant' && messages[at - 1]?.role === 'user'
   return isAnswer ? at - 1 : at
-}
-
-/** Where the next question stands. */
-function endOfExchange(messages: Messages, start: number): number {
-  const next = messages.findIndex(({ role }, index) => index > start && role === 'user')
-  return next === -1 ? messages.length : next
 }
 
 const idsOf = (messages: Messages): readonly string[] => messages.flatMap(({ id }) => id ?? [])
@@ -242,7 +237,7 @@ async function resyncConversationAfterDelete(
   const { hasMoreMessages, messagesCursor, messages } = pageOf(result.task)
   changeTask(work.id, (task) => ({
     ...task,
-    messages: [...messages, ...rowsBeyond(messages, task.messages)],
+    messages: withUnsent(messages, task.messages),
     hasMoreMessages,
     messagesCursor,
   }))
@@ -250,13 +245,6 @@ async function resyncConversationAfterDelete(
   const pageIds = idsOf(messages)
   if (isCommitted) forgetRows(work, deletion.ids)
   return { isCommitted, pageIds }
-}
-
-/** The server may have a message of which this window was never told. */
-function rowsBeyond(page: Messages, own: Messages): Messages {
-  const rows = rowsNeverStored(own)
-  const last = page.findLast(({ role }) => role === 'user')
-  return last?.content === rows[0]?.content ? [] : rows
 }
 
 function forgetRows(work: TaskWork, ids: readonly string[]): void {

@@ -1,4 +1,4 @@
-import type { DisplayMessage, TaskRecord } from '../../lib/turn/types'
+import type { TaskRecord } from '../../lib/turn/types'
 import type { PendingTurnDeletion } from '../store/work'
 
 type Page = Pick<TaskRecord, 'messages' | 'hasMoreMessages'>
@@ -16,14 +16,4 @@ export function isDeletionConfirmed(
 export function withoutNotices(task: TaskRecord, gone: readonly string[]): TaskRecord {
   const kept = task.usageNotices?.filter(({ anchorId }) => !anchorId || !gone.includes(anchorId))
   return kept?.length === task.usageNotices?.length ? task : { ...task, usageNotices: kept }
-}
-
-type Messages = readonly DisplayMessage[]
-
-/** What the person wrote after all that the server has: such messages only the window knows. */
-export function rowsNeverStored(own: Messages, isStored = (_id: string) => true): Messages {
-  const lastStored = own.findLastIndex(({ id }) => id && isStored(id))
-  const rest = own.slice(lastStored + 1)
-  const start = rest.findIndex(({ role }) => role === 'user')
-  return start === -1 ? [] : rest.slice(start)
 }

@@ -10,9 +10,9 @@ import { lastFailureFromEvents } from '../../lib/turn/turn-replay'
 import { settleRoundText } from '../../lib/turn/turn-activity'
 import type { DisplayMessage, TaskRecord } from '../../lib/turn/types'
 import { fetchConversationWithRetry, withPage, type ConversationPage } from '../data/history'
-import { letGoOfPrompt } from '../store/sent-prompts'
 import { refreshHealth } from '../store/server'
-import { changeTask, knownMessageIds } from '../store/tasks'
+import { renameTask, serverIdOf } from '../store/task-id'
+import { changeTask, findTask, knownMessageIds } from '../store/tasks'
 import { inFlightIds, removeId, type TaskWork } from '../store/work'
 import { withoutLostTurn } from './live-row'
 
@@ -33,11 +33,9 @@ const isLost = (failure: TurnFailure): boolean =>
   !wasToldByAgent(failure) &&
   failure.details.http_status === undefined
 
-/** @returns whether the turn may still run on the server */
-export async function settleFailedTurn(work: TaskWork, failure: TurnFailure): Promise<boolean> {
+export async function settleFailedTurn(work: TaskWork, failure: TurnFailure): Promise<void> {
   work.isSending = false
   const { message, details } = failure
-  if (details.user_message_id) letGoOfPrompt(work)
   const isConfigError = isProviderSetupError(message, details)
   trackFirstOutcome({ failed: true, code: textOrNull(details.code), isConfigError })
   work.generation += 1
@@ -45,18 +43,18 @@ export async function settleFailedTurn(work: TaskWork, failure: TurnFailure): Pr
   const settle = readOutcome(work, failure)
   work.settles.add(settle)
   const outcome = await settle.finally(() => work.settles.delete(settle))
-  if (work.turn || work.generation !== generation) return false
+  if (work.turn || work.generation !== generation) return
   if (outcome?.end !== 'finished') trackFailure(work, failure)
   if (outcome) {
-    changeTask(work.id, (task) => settledTask(task, outcome))
-    return false
+    changeTask(work.id, (task) => settledTask(task, outcome.page, outcome))
+    return
   }
-  // A task that the server never named cannot be found there again.
-  const lost = isLost(failure) && !isTemporaryId(work.id)
+  const lost = isLost(failure)
+  // A task that the server never named runs nothing that a next message would disturb.
+  work.isRecovering = lost && !isTemporaryId(work.id)
   changeTask(work.id, (task) => failedTask(task, failure, lost))
   // Both a missing provider and a missing server are told of elsewhere too.
   if (isConfigError || lost) void refreshHealth()
-  return lost
 }
 
 const trackFailure = ({ id }: TaskWork, { details }: TurnFailure): void =>
@@ -75,20 +73,29 @@ interface TurnOutcome {
 
 /** The history knows better how the turn went, where the server has written it down. */
 async function readOutcome(work: TaskWork, failure: TurnFailure): Promise<TurnOutcome | null> {
-  const { code, http_status: refused, user_message_id: prompt } = failure.details
+  const { code, http_status: refused } = failure.details
   if (code !== 'turn_in_progress') removeId(inFlightIds, work.id)
   if (refused !== undefined || code === 'server_busy') return null
   const knownIds = knownMessageIds(work.id)
-  const page = await fetchConversationWithRetry(work.id, { timeoutMs: HISTORY_TIMEOUT_MS })
-  const end = page && endOfTurn(page.messages, prompt)
+  const id = serverIdOf(work)
+  const page = await fetchConversationWithRetry(id, { timeoutMs: HISTORY_TIMEOUT_MS })
+  if (page) renameTask(work, id)
+  const end = page && endOfTurn(page.messages, findTask(work.id))
   const isSettled = end === 'failed' || (end === 'finished' && !wasToldByAgent(failure))
   return page && end && isSettled ? { end, page, knownIds } : null
 }
 
-/** How the last turn of a history ended, if it is the one that this message began. */
-export function endOfTurn(messages: Messages, promptId: unknown): 'failed' | 'finished' | null {
-  const at = messages.findLastIndex(({ role }) => role === 'user')
-  if (!promptId || messages[at]?.id !== promptId) return null
+const isPrompt = ({ role }: DisplayMessage): boolean => role === 'user'
+
+/** How the last turn of a history ended, if it is the one that the window followed last. */
+export function endOfTurn(
+  messages: Messages,
+  task: TaskRecord | undefined,
+): 'failed' | 'finished' | null {
+  const at = messages.findLastIndex(isPrompt)
+  const [last, own] = [messages[at], task?.messages.findLast(isPrompt)]
+  const isSame = own?.id ? last?.id === own.id : own?.local_key && last?.local_key === own.local_key
+  if (!isSame) return null
   const after = messages.slice(at + 1)
   if (after.some(isFailure)) return 'failed'
   return after.some(({ role, _turnComplete }) => role === 'assistant' && _turnComplete)
@@ -99,7 +106,8 @@ export function endOfTurn(messages: Messages, promptId: unknown): 'failed' | 'fi
 /** The task once the server's own account of the turn is there. */
 export function settledTask(
   task: TaskRecord,
-  { page, knownIds }: Pick<TurnOutcome, 'page' | 'knownIds'>,
+  page: ConversationPage,
+  { knownIds }: Pick<TurnOutcome, 'knownIds'>,
 ): TaskRecord {
   const own = withoutLostTurn(task.messages.filter(({ role }) => !isLiveRole(role)))
   return {
@@ -117,7 +125,9 @@ export const isLostRow = ({ role, _dropped }: DisplayMessage): boolean =>
 function failedTask(task: TaskRecord, failure: TurnFailure, lost: boolean): TaskRecord {
   const { message, details } = failure
   const needsProvider = isProviderSetupError(message, details)
-  const marks = lost ? { _dropped: true, _userMessageId: textOrNull(details.user_message_id) } : {}
+  // Most tasks that the server never named have not reached it: the person can send them again at once.
+  const isLookedFor = lost && !isTemporaryId(task.id)
+  const marks = lost ? { _dropped: true } : {}
   const lastPrompt = task.messages.findLastIndex(({ role }) => role === 'user')
   const kept = task.messages.flatMap((row, index) => {
     // A turn that is lost again, before anything new came of it, is told of once.
@@ -127,7 +137,7 @@ function failedTask(task: TaskRecord, failure: TurnFailure, lost: boolean): Task
   })
   const last: DisplayMessage = needsProvider
     ? { role: 'provider_required' }
-    : { ...errorRow(failure, lost), ...marks, ...(lost && { _reconnecting: true }) }
+    : { ...errorRow(failure, isLookedFor), ...marks, ...(isLookedFor && { _reconnecting: true }) }
   return {
     ...task,
     status: needsProvider ? 'idle' : 'error',
@@ -151,18 +161,22 @@ function keptAnswer(
 const isBrokenLine = (failure: TurnFailure): boolean =>
   isLost(failure) && ['stream_error', 'reconnect_error'].includes(String(failure.details.code))
 
-function errorRow(failure: TurnFailure, lost: boolean): DisplayMessage {
+function errorRow(failure: TurnFailure, isLookedFor: boolean): DisplayMessage {
   const { message, details } = failure
   const told = lastFailureFromEvents([{ ...details, type: 'response.failed' }])
   const { message: _, ...fields } = told ?? { message }
   const content = agentErrorText(message, details)
-  return { role: 'error', content, ...fields, ...(isBrokenLine(failure) && brokenLine(lost)) }
+  return {
+    role: 'error',
+    content,
+    ...fields,
+    ...(isBrokenLine(failure) && brokenLine(isLookedFor)),
+  }
 }
 
-/** A turn that never reached the server cannot be looked for: the person is offered another try. */
-function brokenLine(lost: boolean): Partial<DisplayMessage> {
+function brokenLine(isLookedFor: boolean): Partial<DisplayMessage> {
   const t = sharedTranslator('chat')
-  return lost
+  return isLookedFor
     ? { content: t('chatView.errors.briselUnavailableTitle') }
     : { content: t('chatView.errors.workerUnresponsiveBody'), code: 'brisel_unavailable' }
 }
@@ -173,9 +187,10 @@ function brokenLine(lost: boolean): Partial<DisplayMessage> {
  */
 export function withoutReconnecting(task: TaskRecord): TaskRecord {
   if (!task.messages.some(({ _reconnecting }) => _reconnecting)) return task
+  const hasArrived = task.messages.findLast(isPrompt)?.id !== undefined
   const messages = task.messages.map(({ _reconnecting, ...row }) =>
     _reconnecting && row.code !== 'stalled'
-      ? { ...row, code: row._userMessageId ? 'turn_lost' : 'worker_unresponsive' }
+      ? { ...row, code: hasArrived ? 'turn_lost' : 'worker_unresponsive' }
       : row,
   )
   return { ...task, messages }

@@ -9,14 +9,14 @@ import { trackTurnEvent } from '../../lib/turn/turn-analytics'
 import type { TurnActivity, TurnStep, TurnStreamEvent } from '../../lib/turn/types'
 import { noteCheckEvent } from '../data/page-checks'
 import { noteArtifactSteps } from '../data/artifacts'
-import { onStreamSteps } from './addons'
+import { endTaken, onStreamSteps } from './addons'
 import { answerForPerson } from './questions'
 import { redirectQueuedAnswer } from './redirect'
-import { letGoOfPrompt, letGoOfTaken } from '../store/sent-prompts'
+import { removeFromQueue } from '../store/queue'
 import { renameTask } from '../store/task-id'
 import { changeTask } from '../store/tasks'
 import { registerTurn, type LiveTurn, type TaskWork } from '../store/work'
-import { withLiveRow } from './live-row'
+import { withLiveRow, withStoredId } from './live-row'
 
 /** A turn after its last event. Nothing follows it any more. */
 export interface EndedTurn {
@@ -38,11 +38,13 @@ const isSameButText = (one: TurnActivity, other: TurnActivity): boolean =>
 /**
  * Follows a turn and shows it in its task. Events are folded as they come and drawn at most once a
  * frame. Only the turn that the task follows at that moment is heard.
+ * @param sentId the message that begins it. Of any other, its events prove nothing.
  */
 export function followTurn(
   work: TaskWork,
   open: (callbacks: TurnCallbacks) => StreamController,
   ends: TurnEnds,
+  sentId?: string,
 ): void {
   let noted: readonly TurnStep[] = []
   let isMarked = false
@@ -93,7 +95,14 @@ export function followTurn(
       noteCheckEvent(event)
       const activity = applyTurnEvent(turn.activity, event)
       if (activity === turn.activity) return
-      if (activity.responseId || activity.userMessageId) letGoOfPrompt(work)
+      const { userMessageId } = activity
+      if (sentId && userMessageId && !turn.activity.userMessageId) {
+        removeFromQueue(work.id, sentId)
+        changeTask(work.id, (task) => ({
+          ...task,
+          messages: withStoredId(task.messages, sentId, userMessageId),
+        }))
+      }
       trackTurnEvent(turn.activity, activity, event)
       const isText = isSameButText(turn.activity, activity)
       turn.activity = activity
@@ -103,9 +112,8 @@ export function followTurn(
     onDone(id) {
       if (!isFollowed()) return
       if (id && isTemporaryId(work.id)) renameTask(work, id)
-      letGoOfPrompt(work)
       const ended = end()
-      letGoOfTaken(work)
+      endTaken(work.id, ended.activity.steps)
       ends.done(ended)
     },
     onError(message, details) {

@@ -1,10 +1,11 @@
 import { isFailure } from '../../lib/turn/history'
+import { neverStored } from '../../lib/turn/task-merge'
 import type { TaskRecord } from '../../lib/turn/types'
 import { isOptimisticConversationId } from '../store/held-ids'
+import { outgoing } from '../store/queue'
 import { shownTask } from '../store/shown-conversation'
 import { changeTask, findTask } from '../store/tasks'
 import { isRunning, isBusy, workOf, type TaskWork } from '../store/work'
-import { rowsNeverStored } from './deletion'
 
 /** As many as the window reads ahead at its start. */
 const HELD_TASKS = 50
@@ -28,14 +29,14 @@ export function holdMessagesOf(id: string): void {
 function canBeReadAgain(work: TaskWork, task: TaskRecord | undefined): boolean {
   if (!task) return true
   const { messages } = task
-  const isUnsettled = isBusy(work) || work.unconfirmedPrompt || work.pendingDeletion
+  const isUnsettled = isBusy(work) || outgoing.get().has(work.id) || work.pendingDeletion
   return (
     !isUnsettled &&
     task !== shownTask() &&
     !isOptimisticConversationId(work.id) &&
     !isRunning(work.id) &&
     !isFailure(messages.at(-1)) &&
-    rowsNeverStored(messages).length === 0
+    neverStored(messages).length === 0
   )
 }
 

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import type { DisplayMessage } from '../../lib/turn/types'
+import type { DisplayMessage, QueuedMessage } from '../../lib/turn/types'
 
 // Each load reads many modules, which takes its time on a busy machine.
 vi.setConfig({ testTimeout: 30_000 })
@@ -30,29 +30,29 @@ afterEach(() => vi.useRealTimers())
 async function openPage() {
   vi.clearAllTimers()
   vi.resetModules()
-  const [leftBehind, drafts, queue, prompts, work, tasks, composer] = await Promise.all([
+  const [leftBehind, drafts, queue, tasks, composer] = await Promise.all([
     import('./left-behind'),
     import('../../../lib/drafts/composer-drafts'),
     import('../store/queue'),
-    import('../store/sent-prompts'),
-    import('../store/work'),
     import('../store/tasks'),
     import('../store/composer'),
   ])
   leftBehind.watchUnsent()
-  return { ...leftBehind, ...drafts, ...queue, ...prompts, ...work, ...tasks, ...composer }
+  const send = (taskId: string, text: string, more: Partial<QueuedMessage> = {}) =>
+    queue.enqueueMessage(taskId, { text, ...waiting, sentAt: Date.now(), away: 'sent', ...more })
+  return { send, ...leftBehind, ...drafts, ...queue, ...tasks, ...composer }
 }
 
 const waiting = { attachments: [], disabledConnections: [] }
 
 test('what had not reached the server when the page was killed is back in its composer', async () => {
   const page = await openPage()
-  page.holdPrompt(page.workOf('tmp-1'), 'Plan the party', [])
-  page.holdPrompt(page.workOf('known'), 'Add a band', [])
+  page.send('tmp-1', 'Plan the party')
+  page.send('known', 'Add a band')
   const attachments = [{ id: 'plan', source: 'gdrive' }]
   page.enqueueMessage('known', { text: 'And a cake', ...waiting, attachments })
-  page.holdPrompt(page.workOf('done'), 'Thanks', [])
-  page.letGoOfPrompt(page.workOf('done'))
+  page.send('done', 'Thanks')
+  page.clearQueue('done')
 
   const next = await openPage()
   next.tasksStatus.set('ready')
@@ -67,8 +67,8 @@ test('what had not reached the server when the page was killed is back in its co
 
 test('a message that a turn had taken is back, unless the turn still has it', async () => {
   const page = await openPage()
-  for (const id of ['lost', 'running', 'done']) page.holdTaken(page.workOf(id), 'And a cake')
-  page.letGoOfTaken(page.workOf('done'))
+  for (const id of ['lost', 'running', 'done']) page.send(id, 'And a cake', { away: 'taken' })
+  page.letGoOfTaken('done')
 
   const next = await openPage()
   await vi.waitFor(() => expect(localStorage.getItem('vekko.composerDrafts')).not.toBeNull())
@@ -77,8 +77,8 @@ test('a message that a turn had taken is back, unless the turn still has it', as
 
 test('what the server has after all does not come back', async () => {
   const page = await openPage()
-  page.holdPrompt(page.workOf('tmp-1'), 'Plan the party', [])
-  page.holdPrompt(page.workOf('known'), 'Add a band', [])
+  page.send('tmp-1', 'Plan the party')
+  page.send('known', 'Add a band')
   const has = (content: string) => [{ role: 'user', content, createdAt: Date.now() }] as const
   stored = { party: has('Plan the party'), known: has('Add a band') }
 
@@ -98,7 +98,7 @@ test('a composer that had not yet forgotten what it sent is empty', async () => 
   const page = await openPage()
   page.setComposerDraft('known', 'Add a band')
   page.setComposerDraft('other', 'Add a band')
-  page.holdPrompt(page.workOf('known'), 'Add a band', [])
+  page.send('known', 'Add a band', { id: page.draftIdOf('known') })
   stored = { known: [{ role: 'user', content: 'Add a band', createdAt: Date.now() }] }
   const next = await openPage()
   await vi.waitFor(() => expect(next.getComposerDraft('known')).toBe(''))

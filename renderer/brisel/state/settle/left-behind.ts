@@ -10,6 +10,7 @@ import {
 } from '../../../lib/drafts/composer-attachments'
 import {
   deleteComposerDraft,
+  draftIdOf,
   getComposerDraft,
   saveComposerDrafts,
 } from '../../../lib/drafts/composer-drafts'
@@ -18,68 +19,64 @@ import {
   keepUnsentMessages,
   type UnsentMessage,
 } from '../../../lib/drafts/unsent-messages'
-import { endAll } from '../../../lib/end-all'
 import { pause } from '../../../lib/pause'
 import { isTemporaryId } from '../../../lib/temporary-id'
 import { fetchSessionResult } from '../../api/conversations'
 import { fetchInFlightStatus } from '../../api/turns'
 import { isUploaded } from '../../lib/turn/attachments'
-import { messageTime } from '../../lib/turn/message-rules'
-import { parseTime } from '../../lib/turn/parse-time'
-import type { DisplayMessage, MessageAttachment } from '../../lib/turn/types'
+import { isSince, keysIn, withOwnKeys } from '../../lib/turn/arrival'
+import type { DisplayMessage, QueuedMessage } from '../../lib/turn/types'
 import { composerAttachments, dropAttachments } from '../store/composer'
-import { messageQueue } from '../store/queue'
-import { sentPrompts } from '../store/sent-prompts'
+import { isOptimisticConversationId } from '../store/held-ids'
+import { outgoing } from '../store/queue'
 import { tasks, tasksStatus } from '../store/tasks'
 import { addToDraft } from './redirect'
 
-type Held = UnsentMessage & { readonly attachments: readonly MessageAttachment[] }
-
 const filesOf = (id: string): string => `unsent:${id}`
 
-const unsentMessages = (): readonly Held[] => [
-  ...sentPrompts.get().map(({ work, ...prompt }) => ({ ...prompt, taskId: work.id })),
-  ...[...messageQueue.get()].flatMap(([taskId, queue]) =>
-    queue.map(({ id, text, attachments }) => ({ id, taskId, text, attachments, sentAt: null })),
-  ),
-]
+const unsentFrom = (taskId: string, sent: QueuedMessage): UnsentMessage => ({
+  id: sent.id,
+  taskId,
+  text: sent.text,
+  sentAt: sent.sentAt ?? (sent.addonPending ? Date.now() : null),
+  isTaken: sent.away === 'taken' || sent.away === 'answer',
+  isNew: isOptimisticConversationId(taskId),
+})
 
 /** Begins when the App mounts. Gives back how to end it. */
 export function watchUnsent(): () => void {
-  let held: readonly Held[] = []
+  let held: readonly string[] = []
   const keep = () => {
-    const next = unsentMessages()
-    keepUnsentMessages(
-      next.map(({ id, taskId, text, sentAt, isTaken }) => ({ id, taskId, text, sentAt, isTaken })),
-    )
-    for (const { id, attachments } of next) {
+    const next = [...outgoing.get()]
+    keepUnsentMessages(next.flatMap(([id, sent]) => sent.map((one) => unsentFrom(id, one))))
+    const messages = next.flatMap(([, sent]) => sent)
+    for (const { id, attachments } of messages) {
       setDraftAttachments(
         filesOf(id),
         attachments.map((one) => ({ ...one })),
       )
     }
-    for (const { id } of held) {
-      if (!next.some((message) => message.id === id)) clearDraftAttachments(filesOf(id))
-    }
+    const ids = messages.map(({ id }) => id)
+    for (const id of held) if (!ids.includes(id)) clearDraftAttachments(filesOf(id))
     saveDraftAttachments()
-    held = next
+    held = ids
   }
   adoptUnsentMessages(putBack)
-  return endAll([sentPrompts.subscribe(keep), messageQueue.subscribe(keep)])
+  return outgoing.subscribe(keep)
 }
 
 async function putBack(messages: readonly UnsentMessage[]): Promise<void> {
   for (const message of messages) {
     const { id, taskId, text } = message
-    // A task that the server never named is gone with its page, and a new one can take its text.
-    const key = isTemporaryId(taskId) ? 'new' : taskId
-    if (await isDelivered(message)) {
+    const key = await homeOf(message)
+    if (key === null) {
       clearDraftAttachments(filesOf(id))
       // The page may have gone before it forgot what it had sent.
-      if (getComposerDraft(key).trim() === text) deleteComposerDraft(key)
+      const composer = isTemporaryId(taskId) ? 'new' : taskId
+      if (isDraft(composer, message)) deleteComposerDraft(composer)
       continue
     }
-    if (!holdsText(getComposerDraft(key), text)) addToDraft(key, text)
+    if (!holdsText(getComposerDraft(key), text)) addToDraft(key, text, id)
     moveDraftAttachments(filesOf(id), key)
     if (key !== taskId) moveToNewTask(taskId)
   }
@@ -88,13 +85,17 @@ async function putBack(messages: readonly UnsentMessage[]): Promise<void> {
   saveDraftAttachments()
 }
 
+/** Earlier versions gave a draft no name. */
+const isDraft = (composer: string, { id, text }: UnsentMessage): boolean =>
+  (draftIdOf(composer) ?? id) === id && getComposerDraft(composer).trim() === text
+
 /** The page may have gone after the text was stored elsewhere, and before it was forgotten here. */
 const holdsText = (draft: string, text: string): boolean => `\n${draft}\n`.includes(`\n${text}\n`)
 
 /** What was being written in a task that is gone goes into the field of a new one. */
 export function moveToNewTask(taskId: string): void {
   const text = getComposerDraft(taskId)
-  if (text) addToDraft('new', text)
+  if (text) addToDraft('new', text, draftIdOf(taskId))
   deleteComposerDraft(taskId)
   // What the server held for the task is gone with it.
   dropAttachments(taskId, composerAttachments(taskId).filter(isUploaded))
@@ -103,38 +104,42 @@ export function moveToNewTask(taskId: string): void {
 
 // --- What the server has after all ----------------------------------------------------------
 
-const LISTED_WITHIN_MS = 10_000
-/** Of one machine's clock, as the server rounds it. */
-const CLOCK_STEP_MS = 2000
+/** The composer that takes a message back. Null for one that the server has after all. */
+async function homeOf(message: UnsentMessage): Promise<string | null> {
+  const { id, taskId, sentAt, isTaken, isNew } = message
+  // A task that the server never named is gone with its page, and a new one can take its text.
+  const isUnnamed = isTemporaryId(taskId)
+  if (sentAt === null && !isNew) return isUnnamed ? 'new' : taskId
+  if (isTaken && (await fetchInFlightStatus(taskId)).in_flight) return null
+  const places = isUnnamed ? [id, ...(await begunSince(sentAt))] : [taskId]
+  const histories = await Promise.all(places.map(messagesOf))
+  const sent = { ...message, sentAt: sentAt ?? undefined }
+  const isThere = histories.some((history) => keysIn(withOwnKeys(history ?? [], [sent])).has(id))
+  if (isThere) return null
+  return isUnnamed || (isNew && !histories[0]) ? 'new' : taskId
+}
 
-async function isDelivered({ taskId, text, sentAt, isTaken }: UnsentMessage): Promise<boolean> {
-  if (sentAt === null) return false
-  if (isTaken && (await fetchInFlightStatus(taskId)).in_flight) return true
-  const isIt = (message: DisplayMessage): boolean =>
-    message.role === 'user' &&
-    message.content?.trim() === text &&
-    (parseTime(messageTime(message)) ?? 0) > sentAt - CLOCK_STEP_MS
-  const isIn = async (id: string): Promise<boolean> => (await messagesOf(id)).some(isIt)
-  if (!isTemporaryId(taskId)) return isIn(taskId)
+const LISTED_WITHIN_MS = 10_000
+
+/** Servers that keep no names of messages gave such a task one of their own. */
+async function begunSince(sentAt: number | null): Promise<readonly string[]> {
   await untilListed()
-  const begun = tasks
-    .get()
-    .filter(({ createdAt }) => (parseTime(createdAt) ?? 0) > sentAt - CLOCK_STEP_MS)
-  return (await Promise.all(begun.map(({ id }) => isIn(id)))).includes(true)
+  const begun = tasks.get().filter(({ createdAt }) => isSince(createdAt, sentAt))
+  return begun.map(({ id }) => id)
 }
 
 const MOST_TRIES = 10
 const TRY_AGAIN_MS = 1000
 
 /** A server that is only starting, or a page that goes, has not said that the message is missing. */
-async function messagesOf(id: string): Promise<readonly DisplayMessage[]> {
+async function messagesOf(id: string): Promise<readonly DisplayMessage[] | null> {
   for (let tries = 0; tries < MOST_TRIES; tries += 1) {
     const result = await fetchSessionResult(id)
     if (result.status === 'ok') return result.task.messages
-    if (result.status === 'not_found') return []
+    if (result.status === 'not_found') return null
     await pause(TRY_AGAIN_MS)
   }
-  return []
+  return null
 }
 
 function untilListed(): Promise<void> {

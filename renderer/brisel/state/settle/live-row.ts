@@ -31,20 +31,14 @@ export function withoutLostTurn(messages: Messages): Messages {
 }
 
 /** The messages with the turn as it stands. */
-export function withLiveRow(messages: Messages, activity: TurnActivity): Messages {
-  const settled = withoutLostTurn(messages.filter((message) => !isPlaceholder(message)))
-  return [...withPromptId(settled, activity.userMessageId), liveRow(activity)]
-}
+export const withLiveRow = (messages: Messages, activity: TurnActivity): Messages => [
+  ...withoutLostTurn(messages.filter((message) => !isPlaceholder(message))),
+  liveRow(activity),
+]
 
 /** The server has stored what the person sent, and tells under which id. */
-function withPromptId(messages: Messages, id: string | null): Messages {
-  const at = messages.findLastIndex(({ role, _unsent }) => role === 'user' && !_unsent)
-  const prompt = messages[at]
-  if (!id || !prompt || prompt.id) return messages
-  return messages.some((message) => message.id === id)
-    ? messages.toSpliced(at, 1)
-    : messages.with(at, { ...prompt, id })
-}
+export const withStoredId = (messages: Messages, key: string, id: string): Messages =>
+  messages.map((row) => (!row.id && row.local_key === key ? { ...row, id } : row))
 
 /** The messages after the end of a turn: its answer stands where it streamed. */
 export function withFinishedTurn(messages: Messages, activity: TurnActivity): Messages {

@@ -6,10 +6,10 @@ import {
 } from '../../api/conversations'
 import { recordTaskVisit } from '../../api/pins'
 import { SHORT_REQUEST_TIMEOUT_MS } from '../../api/core'
-import { pagingAfterMerge } from '../../lib/turn/task-merge'
+import { neverStored, pagingAfterMerge } from '../../lib/turn/task-merge'
 import type { TaskRecord } from '../../lib/turn/types'
 import { reattachInFlightTurn } from './turn-ends'
-import { isDeletionConfirmed, rowsNeverStored, withoutNotices } from './deletion'
+import { isDeletionConfirmed, withoutNotices } from './deletion'
 import { holdMessagesOf } from './held-messages'
 import { showTask } from '../store/selection'
 import { refreshHealth } from '../store/server'
@@ -100,7 +100,7 @@ function receiveOpened({ task: session, knownIds }: LoadedConversation): void {
       ...(task ?? session),
       ...pagingAfterMerge(task ?? session, session),
       messagesStatus: 'loaded',
-      messages: deletion && !isFollowed(work) ? rowsNeverStored(own, isStored) : own,
+      messages: deletion && !isFollowed(work) ? neverStored(own, isStored) : own,
     })
     return
   }

@@ -20,15 +20,18 @@ export function redirectQueuedAnswer({ id }: TaskWork, steps: readonly TurnStep[
 export function returnToComposer(taskId: string, messages: readonly QueuedMessage[]): void {
   if (messages.length === 0) return
   // It is never in neither of the two places.
-  addToDraft(taskId, messages.map(({ text }) => text).join('\n'))
-  for (const { id, attachments } of messages) {
-    returnAttachments(taskId, attachments)
-    removeFromQueue(taskId, id)
+  const [{ id } = {}, ...others] = messages
+  const isWhole = others.length === 0
+  addToDraft(taskId, messages.map(({ text }) => text).join('\n'), isWhole ? id : undefined)
+  for (const message of messages) {
+    returnAttachments(taskId, message.attachments)
+    removeFromQueue(taskId, message.id)
   }
 }
 
-/** Below what is written there. */
-export function addToDraft(composerKey: string, text: string): void {
+/** Below what is written there. With that, it is another message. */
+export function addToDraft(composerKey: string, text: string, id?: string): void {
   const draft = getComposerDraft(composerKey)
-  setComposerDraft(composerKey, draft ? `${draft}\n${text}` : text)
+  if (draft) setComposerDraft(composerKey, `${draft}\n${text}`)
+  else setComposerDraft(composerKey, text, id)
 }

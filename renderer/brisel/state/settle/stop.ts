@@ -2,13 +2,19 @@ import { sharedTranslator } from '../../../lib/i18n'
 import { pause } from '../../../lib/pause'
 import { isTemporaryId } from '../../../lib/temporary-id'
 import { cancelResponse, cancelScratchpad } from '../../api/turns'
-import type { DisplayMessage, TurnStep } from '../../lib/turn/types'
+import type { DisplayMessage, QueuedMessage, TurnStep } from '../../lib/turn/types'
 import { fetchConversationWithRetry, withPage } from '../data/history'
 import { returnToComposer } from './redirect'
 import { releaseConversationId } from '../store/held-ids'
 import { notify } from '../store/toasts'
-import { queueOf } from '../store/queue'
-import { letGoOfTaken } from '../store/sent-prompts'
+import {
+  isInDoubt,
+  letGoOfTaken,
+  outgoingOf,
+  queueOf,
+  unconfirmed,
+  updateQueueItem,
+} from '../store/queue'
 import { taskFree } from '../store/task-free'
 import { changeTask, findTask, knownMessageIds } from '../store/tasks'
 import {
@@ -54,7 +60,7 @@ const hasLiveRow = (work: TaskWork): boolean =>
 
 /** @returns whether the task has stopped */
 async function stop(work: TaskWork, silent: boolean): Promise<boolean> {
-  const waiting = new Set(queueOf(work.id).map(({ id }) => id))
+  const before = new Set(outgoingOf(work.id).flatMap(({ id, away }) => (away === 'sent' ? [] : id)))
   const hadFailed = work.settles.size > 0
   await Promise.all(work.settles)
   const hadEnded = hadFailed && !work.turn && !hasLiveRow(work)
@@ -68,12 +74,30 @@ async function stop(work: TaskWork, silent: boolean): Promise<boolean> {
   settleWaiters(work, STOPPED)
   endHere(work)
   if (code) void cancelScratchpad(code)
+  const waiting = queueOf(work.id).filter(({ id }) => before.has(id))
   returnToComposer(
     work.id,
-    queueOf(work.id).filter(({ id }) => waiting.has(id)),
+    waiting.filter(({ sentAt }) => !sentAt),
   )
-  if (!silent && !hadEnded) await readAgain(work)
+  if (!silent) {
+    const isRead = !hadEnded && (await readAgain(work))
+    giveBackUnread(work, before, isRead)
+  }
+  letGoOfTaken(work.id)
   return true
+}
+
+/** What the agent may have read is in the history, then. Where that can't be had, the person can ask again. */
+function giveBackUnread(work: TaskWork, ids: ReadonlySet<string>, isRead: boolean): void {
+  const unread = outgoingOf(work.id).filter(
+    ({ id, away }) => ids.has(id) && (!away || away === 'taken'),
+  )
+  const isUnclear = (message: QueuedMessage) => !isRead || isInDoubt(message)
+  for (const { id } of unread.filter(isUnclear)) updateQueueItem(work.id, id, unconfirmed())
+  returnToComposer(
+    work.id,
+    unread.filter((message) => !isUnclear(message)),
+  )
 }
 
 const NAMING_TIMEOUT_MS = 3000
@@ -93,8 +117,6 @@ function endHere(work: TaskWork): void {
   if (turn && turn.activity.status !== 'pending') releaseConversationId(work.id)
   work.isSending = false
   work.generation += 1
-  work.unconfirmedPrompt = null
-  letGoOfTaken(work)
   removeId(inFlightIds, work.id)
   changeTask(work.id, (task) => {
     if (!task.messages.some(isStreaming)) return task
@@ -105,12 +127,13 @@ function endHere(work: TaskWork): void {
   })
 }
 
-async function readAgain(work: TaskWork): Promise<void> {
+async function readAgain(work: TaskWork): Promise<boolean> {
   const knownIds = knownMessageIds(work.id)
   const page = await fetchConversationWithRetry(work.id, {
     skipLocalSidecar: true,
     timeoutMs: HISTORY_TIMEOUT_MS,
   })
-  if (!page) return
+  if (!page) return false
   changeTask(work.id, (task) => ({ ...withPage(task, page, { knownIds }), status: 'idle' }))
+  return true
 }

@@ -9,16 +9,20 @@ import {
   type TurnCallbacks,
 } from '../../api/turns'
 import type { TaskRecord } from '../../lib/turn/types'
-import { pageOf } from '../data/history'
+import { neverStored } from '../../lib/turn/task-merge'
+import { pageOf, refreshSettledConversation, withPage } from '../data/history'
 import { releaseConversationId } from '../store/held-ids'
+import { isInDoubt, outgoingOf, updateQueueItem } from '../store/queue'
 import { onServerBack } from '../store/server'
 import { taskFree } from '../store/task-free'
-import { changeTask, findTask, knownMessageIds } from '../store/tasks'
+import { renameTask, serverIdOf } from '../store/task-id'
+import { changeTask, dropUnsentRow, findTask, knownMessageIds } from '../store/tasks'
 import {
   addId,
-  hasLiveTurnHere,
   inFlightIds,
+  isBusy,
   isFollowed,
+  removeId,
   settleWaiters,
   takeTurn,
   workOf,
@@ -35,25 +39,47 @@ import {
   type TurnFailure,
 } from './failed-turn'
 import { finishTurn } from './finish-turn'
-import { followTurn, type EndedTurn } from './follow-turn'
+import { endTaken } from './addons'
+import { followTurn, type EndedTurn, type TurnEnds } from './follow-turn'
 
 /**
  * Follows a turn from its first event to whatever its end is.
- * @param onBusy another screen was faster, and its turn runs
+ * @param sentId the message that begins it, where this window sends that
  */
 export function runTurn(
   work: TaskWork,
   open: (callbacks: TurnCallbacks) => StreamController,
-  onBusy?: () => void,
+  sentId?: string,
 ): void {
   addId(inFlightIds, work.id)
-  followTurn(work, open, {
-    done: finishTurn,
-    failed(ended, message, details) {
-      if (onBusy && details.code === 'turn_in_progress') onBusy()
-      else void endFailedTurn(ended, { message, details })
-    },
-  })
+  const failed: TurnEnds['failed'] = (ended, message, details) => {
+    const isThere = details.code === 'already_received'
+    if (sentId && (isThere || details.code === 'turn_in_progress')) {
+      void joinOther(work, sentId, isThere)
+    } else void endFailedTurn(ended, { message, details })
+  }
+  followTurn(work, open, { done: finishTurn, failed }, sentId)
+}
+
+/**
+ * The server answers another message, and this one waits for the end of that turn. Or it has had this one
+ * before, when the window could not hear of it.
+ */
+async function joinOther(work: TaskWork, sentId: string, isThere: boolean): Promise<void> {
+  if (isThere) renameTask(work, serverIdOf(work))
+  else waitAgain(work, sentId)
+  // Its own message is in the history alone.
+  await refreshSettledConversation(work.id)
+  if (await reattachInFlightTurn(work.id)) return
+  removeId(inFlightIds, work.id)
+  taskFree(work.id)
+}
+
+/** A message that did not get through goes back to where it waits. */
+function waitAgain(work: TaskWork, id: string): void {
+  if (!outgoingOf(work.id).some((message) => message.id === id)) return
+  updateQueueItem(work.id, id, { away: undefined })
+  dropUnsentRow(work.id, id)
 }
 
 async function endFailedTurn(ended: EndedTurn, failure: TurnFailure): Promise<void> {
@@ -64,8 +90,9 @@ async function endFailedTurn(ended: EndedTurn, failure: TurnFailure): Promise<vo
   }
   // A task that the server never named stays this window's own.
   if (activity.status !== 'pending') releaseConversationId(work.id)
-  if (await settleFailedTurn(work, failure)) void recoverDroppedTurn(work)
-  else endOfWork(work)
+  await settleFailedTurn(work, failure)
+  void recoverDroppedTurn(work)
+  if (!work.isRecovering) endOfWork(work)
 }
 
 /** The server runs no such turn any more, and the stream has not told of its end. */
@@ -78,7 +105,8 @@ export function loseTurn(work: TaskWork): void {
 
 /** Whoever waited for the turn hears of it, and the next message may go. */
 function endOfWork(work: TaskWork): void {
-  if (work.turn) return
+  if (isBusy(work)) return
+  endTaken(work.id)
   settleWaiters(work, outcomeIn(findTask(work.id)))
   taskFree(work.id)
 }
@@ -109,7 +137,11 @@ const followAgain = (work: TaskWork): void =>
 
 // --- Turns that were lost from sight --------------------------------------------------------
 
-const TRY_AFTER_MS = [1000, 2000, 4000, 8000, 15_000, 30_000, 30_000, 60_000, 60_000, 60_000]
+const TRY_AFTER_MS = [1000, 2000, 4000, 8000, 15_000, 30_000, 30_000]
+const LONGEST_WAIT_MS = 60_000
+/** However often the line comes back and breaks meanwhile. */
+const LOOKS_FOR_MS = 270_000
+const ARRIVES_WITHIN_MS = 10_000
 
 /** Ends early when the machine is online again, or the server is back. */
 function waitForServer(ms: number): Promise<void> {
@@ -126,16 +158,28 @@ function waitForServer(ms: number): Promise<void> {
   })
 }
 
-const lostRowOf = (work: TaskWork) =>
-  hasLiveTurnHere(work) ? undefined : findTask(work.id)?.messages.findLast(isLostRow)
+const lostRowOf = (work: TaskWork) => findTask(work.id)?.messages.findLast(isLostRow)
 
-async function recoverDroppedTurn(work: TaskWork): Promise<void> {
-  if (work.isRecovering) return
-  work.isRecovering = true
-  for (const delay of TRY_AFTER_MS) {
-    await waitForServer(delay)
+/** A turn was lost from sight, or nobody knows whether a message has arrived. */
+const isUnclear = (work: TaskWork): boolean =>
+  !work.turn &&
+  ((work.isRecovering && lostRowOf(work) !== undefined) || outgoingOf(work.id).some(isInDoubt))
+
+const looking = new Set<TaskWork>()
+
+export async function recoverDroppedTurn(work: TaskWork): Promise<void> {
+  if (looking.has(work) || !isUnclear(work)) return
+  looking.add(work)
+  const end = Date.now() + LOOKS_FOR_MS
+  for (let tries = 0; Date.now() < end; tries += 1) {
+    await waitForServer(TRY_AFTER_MS[tries] ?? LONGEST_WAIT_MS)
     if (await isRecoveryOver(work)) break
   }
+  endRecovery(work)
+  looking.delete(work)
+}
+
+function endRecovery(work: TaskWork): void {
   work.isRecovering = false
   changeTask(work.id, withoutReconnecting)
   endOfWork(work)
@@ -146,23 +190,39 @@ async function recoverDroppedTurn(work: TaskWork): Promise<void> {
  * is on its way, which goes first.
  */
 async function isRecoveryOver(work: TaskWork): Promise<boolean> {
-  if (!lostRowOf(work)) return true
-  const options = { strict: true, timeoutMs: HISTORY_TIMEOUT_MS }
-  const status = await fetchInFlightStatus(work.id, options).catch(() => null)
-  if (!lostRowOf(work)) return true
-  if (!status || work.isSending) return false
-  if (status.in_flight) {
-    followAgain(work)
-    return true
-  }
+  if (!isUnclear(work)) return true
+  const id = serverIdOf(work)
+  const waiting = { timeoutMs: HISTORY_TIMEOUT_MS }
+  const status = await fetchInFlightStatus(id, { strict: true, ...waiting }).catch(() => null)
   const knownIds = knownMessageIds(work.id)
-  const result = await fetchSessionResult(work.id, { timeoutMs: HISTORY_TIMEOUT_MS })
-  const lost = lostRowOf(work)
-  if (!lost || result.status === 'not_found') return true
-  if (result.status === 'unavailable' || work.isSending) return false
-  const page = pageOf(result.task)
-  if (endOfTurn(page.messages, lost._userMessageId)) {
-    changeTask(work.id, (task) => settledTask(task, { page, knownIds }))
+  const result = status && (await fetchSessionResult(id, waiting))
+  if (!isUnclear(work)) return true
+  if (!result || result.status === 'unavailable' || isBusy(work)) return false
+  if (result.status === 'ok') {
+    renameTask(work, id)
+    const page = pageOf(result.task)
+    const isTold = status.in_flight || endOfTurn(page.messages, findTask(work.id)) !== null
+    const lost = lostPromptOf(work)
+    changeTask(work.id, (task) => (isTold ? settledTask : withPage)(task, page, { knownIds }))
+    if (status.in_flight) {
+      // It is another message's turn: this one waits for its end.
+      if (lost) waitAgain(work, lost)
+      followAgain(work)
+      return true
+    }
   }
-  return true
+  if (work.isRecovering) endRecovery(work)
+  // A request may still be on its way, though nobody waits for it.
+  const late = Date.now() - ARRIVES_WITHIN_MS
+  for (const { id: own, sentAt = 0 } of outgoingOf(work.id).filter(isInDoubt)) {
+    if (sentAt < late) updateQueueItem(work.id, own, { sentAt: undefined })
+  }
+  return !isUnclear(work)
+}
+
+/** The message whose turn was lost from sight, if the server does not have it. */
+function lostPromptOf(work: TaskWork): string | undefined {
+  const unsent = neverStored(findTask(work.id)?.messages ?? [])
+  const at = unsent.findLastIndex(isLostRow)
+  return unsent.findLast(({ role }, index) => index < at && role === 'user')?.local_key ?? undefined
 }

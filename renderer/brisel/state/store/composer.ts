@@ -5,6 +5,7 @@ import {
   getDraftAttachments,
   setDraftAttachments,
 } from '../../../lib/drafts/composer-attachments'
+import { draftIdOf, getComposerDraft } from '../../../lib/drafts/composer-drafts'
 import { changerOf, createStore } from '../../../lib/store'
 import { nextPaint } from '../../../lib/page/frame-scheduler'
 import { isTouch } from '../../../lib/page/touch'
@@ -82,6 +83,10 @@ export function composerKey(): string {
   const project = route === 'projects' ? selectedProject.get() : null
   return project ? keyOfProject(project) : 'new'
 }
+
+/** Names the message that a composer sends. */
+export const composerMessageId = (key: string, text: string): string | undefined =>
+  getComposerDraft(key).trim() === text ? draftIdOf(key) : undefined
 
 /** The same list until something in it changes. */
 export const composerAttachments = (key: string): readonly MessageAttachment[] =>

@@ -1,20 +1,27 @@
-/** Messages that wait for the running turn to end, by task. */
+/**
+ * What the person sent and the server is not known to have, by task: it waits for the running turn to end, or
+ * is on its way. Each message keeps its id until it has arrived.
+ */
+import { makeMessageKey } from '../../../lib/drafts/message-key'
 import { createStore } from '../../../lib/store'
-import { randomText } from '../../lib/random-text'
 import type { QueuedMessage } from '../../lib/turn/types'
-import { currentIdOf } from './work'
+import { currentIdOf, type TaskWork } from './work'
 
 type Queues = ReadonlyMap<string, readonly QueuedMessage[]>
 
+export const outgoing = createStore<Queues>(new Map())
+/** Those of them that wait. */
 export const messageQueue = createStore<Queues>(new Map())
 
 const NONE: readonly QueuedMessage[] = []
+export const outgoingOf = (taskId: string): readonly QueuedMessage[] =>
+  outgoing.get().get(currentIdOf(taskId)) ?? NONE
 export const queueOf = (taskId: string): readonly QueuedMessage[] =>
   messageQueue.get().get(currentIdOf(taskId)) ?? NONE
 
 /** Whoever queued a message may want to know what became of it. */
 export interface QueueWatcher {
-  readonly run: (taskId: string) => void
+  readonly run: () => void
   /** It left the queue without being sent. */
   readonly drop: () => void
 }
@@ -26,24 +33,63 @@ export function watchQueued(itemId: string, watcher: QueueWatcher): () => void {
 }
 
 function setQueues(change: (queues: Map<string, readonly QueuedMessage[]>) => void): void {
-  const next = new Map(messageQueue.get())
+  const next = new Map(outgoing.get())
   change(next)
-  for (const [id, items] of next) if (items.length === 0) next.delete(id)
-  messageQueue.set(next)
-  const waiting = new Set([...next.values()].flat().map(({ id }) => id))
-  for (const [id, { drop }] of watchers) {
-    if (!waiting.has(id) && watchers.delete(id)) drop()
+  const waiting = new Map<string, readonly QueuedMessage[]>()
+  for (const [taskId, items] of next) {
+    const here = items.filter(({ away }) => !away)
+    if (items.length === 0) next.delete(taskId)
+    if (here.length > 0) waiting.set(taskId, here)
+  }
+  outgoing.set(next)
+  messageQueue.set(waiting)
+  const left = [...next.values()].flat()
+  for (const [id, { run, drop }] of watchers) {
+    const item = left.find((one) => one.id === id)
+    if (item && !item.away) continue
+    watchers.delete(id)
+    if (item) run()
+    else drop()
   }
 }
 
 const setQueue = (taskId: string, items: readonly QueuedMessage[]): void =>
   setQueues((queues) => queues.set(currentIdOf(taskId), items))
 
-export const makeItemId = (): string => `q_${Date.now().toString(36)}_${randomText(4)}`
+/** The server may have it, or not: only the person can say whether to send it again. */
+export const unconfirmed = (): Partial<QueuedMessage> => ({
+  addonPending: false,
+  addonOffer: false,
+  away: undefined,
+  paused: true,
+  unconfirmed: true,
+  queuedReason: null,
+  sentAt: Date.now(),
+})
 
-export function enqueueMessage(taskId: string, message: Omit<QueuedMessage, 'id'>): string {
-  const id = makeItemId()
-  setQueue(taskId, [...queueOf(taskId), { id, ...message }])
+/** Nobody knows whether it has arrived. */
+export const isInDoubt = ({ sentAt, away }: QueuedMessage): boolean =>
+  sentAt !== undefined && (!away || away === 'sent')
+
+/** It has left for the server, which has not told yet that it has it. */
+export const onItsWay = () => ({ away: 'sent', sentAt: Date.now() }) as const
+
+/** A message that is there already keeps its place. */
+export function enqueueMessage(
+  taskId: string,
+  message: Omit<QueuedMessage, 'id'> & { readonly id?: string },
+): string {
+  const { id = makeMessageKey() } = message
+  const items = outgoingOf(taskId)
+  const at = items.findIndex((item) => item.id === id)
+  setQueue(
+    taskId,
+    items.toSpliced(at === -1 ? items.length : at, 1, {
+      sentAt: items[at]?.sentAt,
+      ...message,
+      id,
+    }),
+  )
   return id
 }
 
@@ -53,7 +99,7 @@ export function updateQueueItem(
   itemId: string,
   patch: Partial<QueuedMessage> | null,
 ): void {
-  const items = queueOf(taskId)
+  const items = outgoingOf(taskId)
   if (!items.some(({ id }) => id === itemId)) return
   setQueue(
     taskId,
@@ -66,25 +112,46 @@ export const removeFromQueue = (taskId: string, itemId: string): void =>
 
 export const clearQueue = (taskId: string): void => setQueue(taskId, [])
 
+function drop(taskId: string, isGone: (message: QueuedMessage) => boolean): void {
+  const items = outgoingOf(taskId)
+  const left = items.filter((item) => !isGone(item))
+  if (left.length < items.length) setQueue(taskId, left)
+}
+
+/** These have arrived, whatever became of them here. */
+export function letGoOf(ids: ReadonlySet<string>): void {
+  for (const taskId of outgoing.get().keys()) drop(taskId, ({ id }) => ids.has(id))
+}
+
+/** The turn that had them has told what became of them. */
+export const letGoOfTaken = (taskId: string): void =>
+  drop(taskId, ({ away }) => away === 'taken' || away === 'answer')
+
 export const firstRunnable = (taskId: string): QueuedMessage | undefined =>
   queueOf(taskId).find(({ paused }) => !paused)
 
-/** Takes a message out in order to send it. */
-export function takeFromQueue(taskId: string, item: QueuedMessage): void {
-  const watcher = watchers.get(item.id)
-  watchers.delete(item.id)
-  removeFromQueue(taskId, item.id)
-  watcher?.run(currentIdOf(taskId))
-}
-
-export const putBackInQueue = (taskId: string, item: QueuedMessage): void =>
-  setQueue(taskId, [item, ...queueOf(taskId)])
-
 export function moveQueue(from: string, to: string): void {
-  const items = messageQueue.get().get(from)
+  const items = outgoing.get().get(from)
   if (!items) return
   setQueues((queues) => {
     queues.delete(from)
     queues.set(to, [...(queues.get(to) ?? NONE), ...items])
+  })
+}
+
+/** Whether the server gets a message. It tells so itself; else the turn has ended without it. */
+export function reachesServer(work: TaskWork, id: string): Promise<boolean> {
+  const isOnItsWay = () => outgoingOf(work.id).some((one) => one.id === id && one.away !== 'taken')
+  return new Promise((resolve) => {
+    const look = (hasEnded: boolean) => {
+      if (isOnItsWay() && !hasEnded) return
+      endWatch()
+      work.waiters.delete(waiter)
+      resolve(!isOnItsWay())
+    }
+    const endWatch = outgoing.subscribe(() => look(false))
+    const waiter = { resolve: () => look(true) }
+    work.waiters.add(waiter)
+    look(false)
   })
 }

@@ -1,4 +1,5 @@
 import { moveComposerDraft } from '../../../lib/drafts/composer-drafts'
+import { isTemporaryId } from '../../../lib/temporary-id'
 import { setBrowserOff } from '../../lib/browser-off'
 import { moveDataVaultForm } from './data-vault-forms'
 import { holdConversationId, releaseConversationId } from './held-ids'
@@ -6,6 +7,10 @@ import { moveQueue } from './queue'
 import { select, selection } from './selection'
 import { findTask, setTasks, tasks } from './tasks'
 import { addId, inFlightIds, removeId, renameWork, type TaskWork } from './work'
+
+/** What the server calls a task, also where it could not tell so. */
+export const serverIdOf = ({ id, idOnServer }: TaskWork): string =>
+  (isTemporaryId(id) && idOnServer) || id
 
 /** The server has named a task that began here: everything that was filed under the old id follows. */
 export function renameTask(work: TaskWork, id: string): void {

@@ -1,5 +1,6 @@
 /** The tasks of this window, with the messages that it holds of each. */
 import { createStore, type Store } from '../../../lib/store'
+import { withoutUnsent } from '../../lib/turn/message-rules'
 import { isAsking } from '../../lib/turn/open-question'
 import { mergeServerTasks } from '../../lib/turn/task-merge'
 import type { TaskRecord } from '../../lib/turn/types'
@@ -37,6 +38,13 @@ export function changeTask(id: string, change: (task: TaskRecord) => TaskRecord)
   const next = task && change(task)
   if (next && next !== task) setTasks(all.with(at, next))
 }
+
+/** A message goes out once more, or waits again: it stands nowhere else. */
+export const dropUnsentRow = (id: string, key: string): void =>
+  changeTask(id, (task) => {
+    const messages = withoutUnsent(task.messages, key)
+    return messages === task.messages ? task : { ...task, messages }
+  })
 
 export const putTaskFirst = (task: TaskRecord): void =>
   setTasks([task, ...tasks.get().filter(({ id }) => id !== task.id)])

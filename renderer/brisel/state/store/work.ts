@@ -6,7 +6,7 @@
 import { useCallback } from 'react'
 import { createStore, useStore } from '../../../lib/store'
 import type { StreamController } from '../../api/turns'
-import type { MessageAttachment, TurnActivity, TurnStep } from '../../lib/turn/types'
+import type { TurnActivity, TurnStep } from '../../lib/turn/types'
 
 /** A turn whose events arrive in this window. */
 export interface LiveTurn {
@@ -23,17 +23,6 @@ export interface TurnWaiter {
 export type TurnOutcome =
   | { readonly ok: true; readonly answer: string; readonly taskId: string }
   | { readonly ok: false; readonly error: string }
-
-/** What the person sent, as the composer had it. */
-export interface SentPrompt {
-  readonly id: string
-  readonly work: TaskWork
-  readonly text: string
-  readonly attachments: readonly MessageAttachment[]
-  readonly sentAt: number
-  /** A running turn has it, which is stored when it ends. */
-  readonly isTaken?: boolean
-}
 
 /** An exchange that was to be deleted, until a page of the history tells whether it is gone. */
 export interface PendingTurnDeletion {
@@ -52,11 +41,11 @@ export const NO_MISSES: MissState = { misses: 0, wasListed: false, lastMissAt: 0
 export interface TaskWork {
   /** The task's id as it is now. */
   id: string
+  /** A task that has only begun is called by its first message there. */
+  idOnServer: string | null
   turn: LiveTurn | null
   /** A send has begun whose turn does not stream yet. */
   isSending: boolean
-  /** Until the server tells that it has it. */
-  unconfirmedPrompt: SentPrompt | null
   /** Resolves to whether the turn was stopped. */
   stopping: Promise<boolean> | null
   isDeletingTurn: boolean
@@ -80,9 +69,9 @@ export function workOf(id: string): TaskWork {
   if (known) return known
   const work: TaskWork = {
     id,
+    idOnServer: null,
     turn: null,
     isSending: false,
-    unconfirmedPrompt: null,
     stopping: null,
     isDeletingTurn: false,
     settles: new Set(),
@@ -101,6 +90,12 @@ export const allWork = (): readonly TaskWork[] => [...new Set(works.values())]
 
 /** The id that a task has now, for callers that may still hold an earlier one. */
 export const currentIdOf = (id: string): string => works.get(id)?.id ?? id
+
+/** Whatever the server tells of a task that has only begun is found by the name that it has there. */
+export function nameOnServer(work: TaskWork, id: string): void {
+  work.idOnServer = id
+  if (!works.has(id)) works.set(id, work)
+}
 
 /** Files a task's work under its new id. What another object held there has lost its task. */
 export function renameWork(work: TaskWork, id: string): void {
@@ -122,6 +117,12 @@ export const isTurnEnding = (work: TaskWork): boolean =>
 export const isFollowed = (work: TaskWork): boolean => Boolean(work.turn) || work.isSending
 
 export const isBusy = (work: TaskWork): boolean => hasLiveTurnHere(work) || work.isSending
+
+/**
+ * A message has to wait. While a lost turn is looked for, the server may still be at it: it would refuse the
+ * message, or never get it.
+ */
+export const mustWait = (work: TaskWork): boolean => isBusy(work) || work.isRecovering
 
 /** The steps of the running turn. */
 export const liveSteps = (work: TaskWork): readonly TurnStep[] => work.turn?.activity.steps ?? []

@@ -178,8 +178,7 @@ const createViewerEdits = (
     conversationId: chat.taskId.get,
     problems: problems.get,
     promptOf: (text) => withArtifactNote(artifact, text),
-    countInChat: chat.count,
-    continueInChat: (prompt, attachments) => chat.send(prompt, { attachments }),
+    continueInChat: (prompt, attachments, id) => chat.send(prompt, { id, attachments }),
     onChanged() {
       // The chat tells of it as well.
       const taskId = chat.taskId.get() ?? ''

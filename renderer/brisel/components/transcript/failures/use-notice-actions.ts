@@ -39,7 +39,9 @@ export function useNoticeActions({ message, retryFrom, canRetryNow }: FailureRow
     if (!retryFrom) return
     const { content = '', attachments = [], docContext = null, output } = retryFrom
     const rest = withOutput && output !== undefined ? { output } : {}
-    void by?.(content, attachments, { docContext, ...rest })
+    // One that the server has was answered, however badly: this is another one.
+    const id = (!retryFrom.id && retryFrom.local_key) || undefined
+    void by?.(content, attachments, { id, docContext, ...rest })
   }
   const labelOf = (action: NoticeAction): string => {
     const t = sharedTranslator('chat')

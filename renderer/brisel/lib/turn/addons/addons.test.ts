@@ -1,11 +1,6 @@
 import { describe, expect, test, vi } from 'vitest'
-import {
-  forgetOwnAddonKeys,
-  isAddonKey,
-  isOwnAddonKey,
-  makeAddonLocalKey,
-  registerOwnAddonKey,
-} from './keys'
+import { makeMessageKey } from '../../../../lib/drafts/message-key'
+import { forgetOwnAddonKeys, isAddonKey, isOwnAddonKey, registerOwnAddonKey } from './keys'
 import { addonEligibility, holdsDocumentRequest, mapAddonResult } from './offer'
 import { mergeSavedAddons } from './saved'
 import { applyAddonEvent, collectReturnedAddons, isAddonStep } from './steps'
@@ -93,7 +88,7 @@ describe('an added message', () => {
 })
 
 test('own keys are known until their task is forgotten, also after a reload', async () => {
-  const key = makeAddonLocalKey()
+  const key = makeMessageKey()
   expect(isAddonKey(key)).toBe(true)
   registerOwnAddonKey(key, 'c')
   registerOwnAddonKey(null, 'c')

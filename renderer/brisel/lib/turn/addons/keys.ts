@@ -1,7 +1,6 @@
 /** By these a window knows its own messages to a running turn again. */
 import { asList, asRecord, isText, textOf } from '../../../../../shared/json'
 import { readStoredJson, writeStored } from '../../../../lib/storage'
-import { randomText } from '../../random-text'
 
 /** Some servers number their ids. */
 export const idText = (value: unknown): string | null => textOf(value) || null
@@ -9,8 +8,6 @@ export const idText = (value: unknown): string | null => textOf(value) || null
 /** The server takes a key of ours only in this form. */
 export const isAddonKey = (value: unknown): value is string =>
   typeof value === 'string' && /^[A-Za-z0-9_-]{1,64}$/.test(value)
-
-export const makeAddonLocalKey = (): string => `a_${Date.now().toString(36)}_${randomText(8)}`
 
 const OWN_KEYS = 'vekko.ownAddonKeys'
 

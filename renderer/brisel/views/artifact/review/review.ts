@@ -1,5 +1,6 @@
 /** What people say about the open artifact, in the page and beside it, and how the agent takes it up. */
 import { textOf } from '../../../../../shared/json'
+import { makeMessageKey } from '../../../../lib/drafts/message-key'
 import { endAll } from '../../../../lib/end-all'
 import { sharedTranslator } from '../../../../lib/i18n'
 import { messageOf } from '../../../../lib/message-of'
@@ -121,8 +122,9 @@ export function createReview(reviewed: Reviewed): Review {
       conversationId,
       previewErrors: reviewed.loading.problems.get(),
     })
-    const isSent = await reviewed.chat.send(prompt, { attachments }).catch(() => false)
-    if (!isSent || !(await reviewed.chat.arrives(prompt))) {
+    const id = makeMessageKey()
+    const isSent = await reviewed.chat.send(prompt, { id, attachments }).catch(() => false)
+    if (!isSent || !(await reviewed.chat.arrives(id))) {
       // Nobody works on it, and it would keep the agent from all other comments.
       if (repair) await discardAgentRepair(artifact, repair.id).catch(() => null)
       throw new Error(t('viewer.agentCouldNotStart'))

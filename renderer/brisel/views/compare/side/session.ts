@@ -2,6 +2,7 @@
 import { textOf } from '../../../../../shared/json'
 import {
   deleteComposerDraft,
+  draftIdOf,
   getComposerDraft,
   setComposerDraft,
 } from '../../../../lib/drafts/composer-drafts'
@@ -19,11 +20,12 @@ import {
   type TurnCallbacks,
 } from '../../../api/turns'
 import type { ComparedSide } from '../../../lib/comparisons/comparison'
+import { keysIn, withOwnKeys } from '../../../lib/turn/arrival'
 import { applyTurnEvent, createTurnActivity } from '../../../lib/turn/turn-activity'
 import type { DisplayMessage, TaskRecord, TurnActivity } from '../../../lib/turn/types'
 import { pageOf } from '../../../state/data/history'
 import { noteCheckEvent } from '../../../state/data/page-checks'
-import { withFinishedTurn, withLiveRow } from '../../../state/settle/live-row'
+import { withFinishedTurn, withLiveRow, withStoredId } from '../../../state/settle/live-row'
 
 export interface SideState {
   readonly task: TaskRecord | null
@@ -118,9 +120,9 @@ export function openSideSession(
     if (answer.status !== 'ok' || stream) return answer.status
     const { task } = answer
     change({ task: { ...task, ...pageOf(task) } })
-    const last = task.messages.findLast(({ role }) => role === 'user')
-    const sent = getComposerDraft(unconfirmed)
-    if (sent !== '' && last?.content !== sent) onRefused(sent)
+    const sent = { text: getComposerDraft(unconfirmed), id: draftIdOf(unconfirmed) ?? '' }
+    const hasArrived = keysIn(withOwnKeys(task.messages, [sent])).has(sent.id)
+    if (sent.text !== '' && !hasArrived) onRefused(sent.text)
     deleteComposerDraft(unconfirmed)
     return 'ok'
   }
@@ -144,6 +146,7 @@ export function openSideSession(
 
   /** @param sent what the turn was to answer, where it was sent from here */
   function follow(open: (callbacks: TurnCallbacks) => StreamController, sent: string | null): void {
+    const localKey = draftIdOf(unconfirmed)
     const draw = () => changeMessages((messages) => withLiveRow(messages, own.activity))
     const frames = createFrameScheduler(draw)
     const end = () => {
@@ -155,7 +158,11 @@ export function openSideSession(
       onEvent(event) {
         noteCheckEvent(event)
         const activity = applyTurnEvent(own.activity, event)
-        if (activity.userMessageId) deleteComposerDraft(unconfirmed)
+        const { userMessageId } = activity
+        if (localKey && userMessageId && !own.activity.userMessageId) {
+          changeMessages((messages) => withStoredId(messages, localKey, userMessageId))
+        }
+        if (userMessageId) deleteComposerDraft(unconfirmed)
         if (activity !== own.activity) frames.request()
         own.activity = activity
         // Once a second is enough to tell that it is alive.
@@ -216,11 +223,13 @@ export function openSideSession(
       return true
     },
     send(text, attachmentIds = []) {
-      const prompt = { role: 'user', content: text, created_at: new Date().toISOString() } as const
-      changeMessages((messages) => [...messages, prompt])
       setComposerDraft(unconfirmed, text)
+      const localKey = draftIdOf(unconfirmed)
+      const created_at = new Date().toISOString()
+      const prompt = { role: 'user', content: text, local_key: localKey, created_at } as const
+      changeMessages((messages) => [...messages, prompt])
       const { projectId, model, reasoningEffort } = side
-      const picks = { projectId, model, reasoningEffort, attachmentIds }
+      const picks = { projectId, model, reasoningEffort, attachmentIds, localKey }
       follow((callbacks) => calls.streamMessage(id, text, { ...picks, ...callbacks }), text)
     },
     stop: () => calls.cancelResponse(id),
