@@ -9,6 +9,22 @@ test.each([
   ['begins an item anew', LIST.slice(0, 33), '- Beans with barley'],
   ['begins all anew', LIST.slice(0, 40), LIST],
   ['begins a line that has lost its beginning', LIST.slice(0, 31), '- Beans with barley'],
+  ['begins two words anew', LIST.slice(0, 29), 'with rice\n- Beans with barley'],
+  ['begins a word anew', LIST.slice(0, 20), 'Lentils with rice\n- Beans with barley'],
+  ['shows from where it goes on', LIST.slice(0, 29), '... with rice\n- Beans with barley'],
 ])('a text that was cut off is whole where a model %s', (_, begun, rest) => {
   expect(joined(begun, rest)).toBe(LIST)
+})
+
+test.each([
+  [
+    '今日は天気がいいので、',
+    '天気がいいので、散歩に行きます。',
+    '今日は天気がいいので、散歩に行きます。',
+  ],
+  ['Merrily, merrily,', ' merrily, merrily', 'Merrily, merrily, merrily, merrily'],
+  ['<li>a</li></ul>', '</ul>', '<li>a</li></ul></ul>'],
+  ['0, 0, 0, ', '0, 0, 1', '0, 0, 0, 0, 0, 1'],
+])('%j goes on with %j as %j', (begun, rest, whole) => {
+  expect(joined(begun, rest)).toBe(whole)
 })
