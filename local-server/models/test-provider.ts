@@ -89,7 +89,10 @@ export function writtenCalls(name: string, args: JsonRecord): Readonly<Record<st
   const fields = Object.entries(args).map(
     ([field, value]) => `<parameter=${field}>\n${String(value)}\n</parameter>\n`,
   )
+  const named = fields.map((field) => field.replace(/=(\w+)>/, ' name="$1">'))
   return {
+    'under the name in another schema': `<tool_call>\n${call.replace('"name":"', '"name":"functions.')}\n</tool_call>`,
+    'as another maker has it': `<function_calls>\n<invoke name="${name}">\n${named.join('')}</invoke>\n</function_calls>`,
     marked: `<tool_call>\n${call}\n</tool_call>`,
     'without an end': `<tool_call>\n${call}`,
     'as code': `\`\`\`json\n${JSON.stringify({ name, arguments: args }, null, 2)}\n\`\`\``,

@@ -1,12 +1,13 @@
 import { asText, isRecord, isText, type JsonRecord } from '../../shared/json'
 import { lengthOfObject, readArgs } from './begun-object'
 import { withCalls } from './chat-completions-api'
+import { nameMeant } from './fitting-args'
 import { newCallId } from './model'
 import type { ModelCall, ModelPart, ModelRequest, ModelTool } from './model'
 
 const FENCE = /^\s*(?:```|~~~)/
 /** Within a line it belongs to a text about calls. */
-const MARK = /<tool_call>|<\|python_tag\|>|\[TOOL_CALLS\]/
+const MARK = /<tool_call>|<function_calls>|<\|python_tag\|>|\[TOOL_CALLS\]/
 
 /**
  * Small models write their calls into the answer. One is taken as such only where it ends the answer,
@@ -68,19 +69,22 @@ async function* withWrittenCalls(
 
 /** As much as tells whether a text begins as a call does. */
 const BEGINNING = 200
-const PLACES = ['', '```', '```json', '```tool_call']
+const PLACES = ['', '```', '```json', '```tool', '```tool_call']
+const MARKED = ['<tool_call>', '<|python_tag|>', '[TOOL_CALLS]', '<function_calls>']
+const OBJECTS = ['{', '{"type":"function",', '{"type":"function","function":{', '{"function":{']
+
+/** Names can be nearly right. */
+const signsOf = (text: string) => text.replaceAll(/[\s_-]+/g, '').toLowerCase()
 
 function beginningsOf(tools: readonly ModelTool[]): (start: string) => boolean {
-  const known = ['<tool_call>', '<|python_tag|>', '[TOOL_CALLS]']
-  for (const { name } of tools) {
-    const fields = `"name":"${name}"`
-    const objects = ['{', '{"type":"function",', '{"type":"function","function":{', '{"function":{']
-    known.push(`<function=${name}>`)
-    for (const place of PLACES) known.push(...objects.map((one) => place + one + fields))
-  }
+  const names = tools.flatMap(({ name }) => [name, `functions.${name}`])
+  const marked = names.flatMap((name) => [`<function=${name}>`, `<invoke name="${name}">`])
+  const objects = names.flatMap((name) => OBJECTS.map((one) => `${one}"name":"${name}"`))
+  const coded = PLACES.flatMap((place) => objects.map((one) => place + one))
+  const known = [...MARKED, ...marked, ...coded].map(signsOf)
   return (start) => {
-    const plain = start.slice(0, BEGINNING).replaceAll(/\s+/g, '')
-    return known.some((one) => one.startsWith(plain) || plain.startsWith(one))
+    const signs = signsOf(start.slice(0, BEGINNING))
+    return known.some((one) => one.startsWith(signs) || signs.startsWith(one))
   }
 }
 
@@ -160,8 +164,8 @@ interface Written {
 }
 
 /** What stands around calls and between them. */
-const MARKS = /^(?:\s|<\/?tool_call>|```\w*|<\|\w+\|>|\[TOOL_CALLS\]|[[\],;])+/
-const LAST_MARKS = /(?:\s|<\/tool_call>|```)+$/
+const MARKS = /^(?:\s|<\/?(?:tool_call|function_calls)>|```\w*|<\|\w+\|>|\[TOOL_CALLS\]|[[\],;])+/
+const LAST_MARKS = /(?:\s|<\/(?:tool_call|function_calls)>|```)+$/
 
 /** The calls that a text begins with, and what comes after them. */
 function readCalls(text: string): { readonly calls: readonly Written[]; readonly rest: string } {
@@ -192,10 +196,12 @@ function readObject(written: string): Written | null {
   }
 }
 
-const FUNCTION = /^<function=([^>\s]+)>([^]*?)(?:<\/function>(?=\s*(?:<|$))|$)/
-const PARAMETER = /<parameter=([^>\s]+)>\n?([^]*?)(?:\n?<\/parameter>(?=\s*(?:<parameter=|$))|$)/g
+const FUNCTION =
+  /^<(?:function=|invoke name=")([^">\s]+)"?>([^]*?)(?:<\/(?:function|invoke)>(?=\s*(?:<|$))|$)/
+const PARAMETER =
+  /<parameter(?:=| name=")([^">\s]+)"?>\n?([^]*?)(?:\n?<\/parameter>(?=\s*(?:<parameter|$))|$)/g
 
-/** `<function=run>{…}</function>`, or each argument between marks of its own. */
+/** `<function=run>{…}</function>`, or each argument between marks of its own. Some begin with `<invoke name="run">`. */
 function readFunction(written: string): Written | null {
   const [text, name = '', body = ''] = FUNCTION.exec(written) ?? []
   if (text === undefined) return null
@@ -203,34 +209,44 @@ function readFunction(written: string): Written | null {
   const args: JsonRecord = Object.fromEntries(
     Array.from(body.matchAll(PARAMETER), ([, field = '', value = '']) => [field, value]),
   )
-  return { text, name, args: text.endsWith('</function>') ? { args } : { args: {}, begun: args } }
+  return {
+    text,
+    name,
+    args: /<\/(?:function|invoke)>$/.test(text) ? { args } : { args: {}, begun: args },
+  }
 }
 
-const BEGINS = /\{\s*"(?:name|type|function)"|<function=/g
+const BEGINS = /\{\s*"(?:name|type|function)"|<function=|<invoke name=/g
 
 /** The calls of offered tools that stand anywhere in a text, as they stand there. */
-function callsWithin(said: string, { tools }: ModelRequest): readonly string[] {
+function callsWithin(said: string, request: ModelRequest): readonly string[] {
   const found: string[] = []
   let end = 0
   for (const { index } of said.matchAll(BEGINS)) {
     if (index < end) continue
     const rest = said.slice(index)
     const call = readObject(rest) ?? readFunction(rest)
-    if (!call || !tools.some(({ name }) => name === call.name)) continue
+    if (!call || toolOf(call, request) === null) continue
     found.push(call.text)
     end = index + call.text.length
   }
   return found
 }
 
+const toolOf = ({ name }: Written, { tools }: ModelRequest) =>
+  nameMeant(
+    tools.map((tool) => tool.name),
+    name,
+  )
+
 /** All that stand there, or none: what is no call of an offered tool is a text. */
 function callsIn(held: string, request: ModelRequest): readonly ModelCall[] {
   const { calls, rest } = readCalls(held)
-  const isMeant = ({ name, text }: Written) =>
-    request.tools.some((tool) => tool.name === name) && !wasRead(text, request)
-  return rest === '' && calls.every(isMeant)
-    ? calls.map(({ name, args }) => ({ id: newCallId(), name, ...args }))
-    : []
+  const made = calls.flatMap((call) => {
+    const name = wasRead(call.text, request) ? null : toolOf(call, request)
+    return name === null ? [] : [{ id: newCallId(), name, ...call.args }]
+  })
+  return rest === '' && made.length === calls.length ? made : []
 }
 
 /** Its own words in this turn are no reading, and neither are calls that it has made up before. */
