@@ -107,6 +107,20 @@ test('who signs in after somebody else finds nothing of theirs, in any tab', asy
   }
 })
 
+test('a service that restarts asks no member for a new account', async () => {
+  const { browser } = await startHostedPage()
+  const page = await visit(browser, 'Mira Lund')
+  const asked = new Set<string>()
+  await page.route('**/api/v1/**', (route) => {
+    const { pathname } = new URL(route.request().url())
+    if (asked.has(pathname)) return route.continue()
+    asked.add(pathname)
+    return route.fulfill({ status: 502, body: '<h1>Bad gateway</h1>' })
+  })
+  await page.reload()
+  await page.getByText('Create slides').waitFor()
+})
+
 test('who finds themselves outside their company is brought there, once', async () => {
   const { browser, switchElsewhere } = await startHostedPage()
   const page = await visit(browser, 'Mira Lund')

@@ -80,6 +80,27 @@ export async function hostFetchJson(path: string, request: RequestInit = {}): Pr
   return response.json()
 }
 
+const ASK_AGAIN_AFTER_MS = 2000
+const GATEWAY_FAULTS: readonly number[] = [502, 503, 504]
+
+/**
+ * Asks what a page must know to begin. While a hosted page's server restarts, only what stands before it
+ * answers, and nothing follows from that.
+ */
+export async function askAtStart(path: string, triesLeft = 15): Promise<unknown> {
+  try {
+    return await hostFetchJson(path)
+  } catch (error) {
+    const isAway =
+      error instanceof HostRequestError
+        ? GATEWAY_FAULTS.includes(error.status)
+        : error instanceof TypeError
+    if (import.meta.env.MODE !== 'web' || !isAway || triesLeft === 0) throw error
+  }
+  await new Promise((resolve) => setTimeout(resolve, ASK_AGAIN_AFTER_MS))
+  return askAtStart(path, triesLeft - 1)
+}
+
 async function refusalOf(response: Response): Promise<string> {
   const body: unknown = await response.json().catch(() => null)
   const detail = typeof body === 'object' && body !== null && 'detail' in body && body.detail

@@ -1,7 +1,7 @@
 import type { InstallStatus, ServerDiagnostics } from '../../../shared/ipc-records'
 import { asRecord, asText } from '../../../shared/json'
 import { ask, member, nothing, tell } from './bridge'
-import { hostFetchJson } from './fetch'
+import { askAtStart } from './fetch'
 import { loopbackOrigin } from './origins'
 
 export interface HostServerInfo {
@@ -57,7 +57,7 @@ const diagnosticsOfHostedServer = (): ServerDiagnostics => ({
 })
 
 async function installFromServer(): Promise<InstallStatus> {
-  const answer = await hostFetchJson('/api/v1/settings/install-status')
+  const answer = await askAtStart('/api/v1/settings/install-status')
   const status = asRecord(answer)
   return {
     vekkoInstalled: Boolean(status['vekkoInstalled']),
@@ -66,7 +66,7 @@ async function installFromServer(): Promise<InstallStatus> {
 }
 
 async function configuredFromHealth(): Promise<ConfiguredState> {
-  const answer = await hostFetchJson('/api/v1/health/')
+  const answer = await askAtStart('/api/v1/health/')
   const health = asRecord(answer)
   const { provider, docs_enabled: docsEnabled } = health
   return {
