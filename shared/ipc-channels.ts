@@ -70,6 +70,7 @@ export const IPC = {
   SETTINGS_SAVE: 'settings:save',
   SETTINGS_CHECK_CONFIGURED: 'settings:check-configured',
   SETTINGS_VALIDATE: 'settings:validate',
+  SETTINGS_MODELS: 'settings:models',
   /** Reserved: consent travels inside the settings write. */
   TERMS_ACCEPT: 'terms:accept',
   BOOT_AWAIT_READY: 'boot:await-ready',
@@ -186,6 +187,8 @@ export interface Requests {
     baseUrl?: string,
     model?: string,
   ) => ProviderValidation
+  /** What a model server has for a chat. Empty where it doesn't tell. */
+  'settings:models': (baseUrl: string, apiKey: string) => readonly string[]
   'boot:await-ready': () => { readonly ready: true }
   'usage-events:get': () => { readonly enabled: boolean }
   'usage-events:set': (enabled: boolean) => { readonly ok: boolean }

@@ -74,6 +74,7 @@ export const VEKKOTRON = {
     saveSettings: IPC.SETTINGS_SAVE,
     checkConfigured: IPC.SETTINGS_CHECK_CONFIGURED,
     validateProvider: IPC.SETTINGS_VALIDATE,
+    listServerModels: IPC.SETTINGS_MODELS,
     restartServer: IPC.SERVER_RESTART,
 
     checkForUpdate: IPC.UI_UPDATE_CHECK,

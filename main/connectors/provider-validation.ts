@@ -10,7 +10,7 @@ import {
 import { messageOf } from '../../node/fetch-error'
 import { errorCode } from '../../node/fs-retry'
 import type { HttpAnswer, HttpRequest } from '../system/http-request'
-import { withOfferedModels } from './offered-models'
+import { askForModels, withOfferedModels } from './offered-models'
 import { classifyOpenAICompatibleResult, refusal } from './provider-error'
 
 /**
@@ -88,12 +88,22 @@ export function validateOpenAICompatible(
   const hosted = isQuorlHost(base)
   return probe(
     request,
-    /\/v\d/.test(base) ? `${base}/chat/completions` : `${base}/v1/chat/completions`,
+    `${versioned(base)}/chat/completions`,
     { Authorization: `Bearer ${apiKey}`, ...(hosted ? PROBE_HEADERS : {}) },
     { model: model || (hosted ? QUORL_PROBE_MODEL : 'gpt-5.5'), messages: PING },
     ({ status, body }) => classifyOpenAICompatibleResult(status, body),
   )
 }
+
+/** What a person's own server has, before they have picked any of it. */
+export const listServerModels = (
+  baseUrl: string,
+  apiKey: string,
+  request: HttpRequest,
+): Promise<readonly string[]> =>
+  askForModels(request, `${versioned(withoutSlash(baseUrl))}/models`, {
+    Authorization: `Bearer ${apiKey}`,
+  })
 
 async function probe(
   request: HttpRequest,
@@ -131,6 +141,8 @@ function whyNobodyAnswers(error: unknown, { host, hostname }: URL): string {
 }
 
 const withoutSlash = (base: string) => base.replace(/\/+$/, '')
+
+const versioned = (base: string) => (/\/v\d/.test(base) ? base : `${base}/v1`)
 
 function gatewayBase(base: string): string {
   if (base.endsWith('/v1')) return base

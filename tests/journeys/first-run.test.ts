@@ -114,7 +114,7 @@ test('with the keyboard, to a model server of one’s own', async () => {
     await app.press('Enter')
     await app.see('LOADING WORLD')
     await app.see(HOME)
-    expect(asked).toEqual(['/v1/chat/completions'])
+    expect(asked).toEqual(['/v1/models', '/v1/chat/completions'])
     expect(await chosen(app)).toMatchObject({
       planning_provider: 'openai_compatible',
       planning_model: 'mine',

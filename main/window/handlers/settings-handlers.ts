@@ -3,7 +3,7 @@ import { IPC } from '../../../shared/ipc-channels'
 import { briselEnvPath, ensureAccountDataRoot } from '../../home/brisel-home'
 import { checkConfigured } from '../../account/configured-check'
 import { homeSettings } from '../../home/home-settings'
-import { validateProvider } from '../../connectors/provider-validation'
+import { listServerModels, validateProvider } from '../../connectors/provider-validation'
 import { sendEvent } from '../../server/analytics'
 import { usageEventsOn, writeUsageEventsPref } from '../../server/analytics-env'
 import { envForRenderer } from '../../server/server-auth'
@@ -60,6 +60,7 @@ export function registerSettingsHandlers(): void {
   answer(IPC.SETTINGS_VALIDATE, (provider, apiKey, baseUrl, model) =>
     validateProvider({ provider, apiKey, baseUrl, model }, httpRequest),
   )
+  answer(IPC.SETTINGS_MODELS, (baseUrl, apiKey) => listServerModels(baseUrl, apiKey, httpRequest))
   answer(IPC.USAGE_EVENTS_GET, () => ({ enabled: usageEventsOn(homeSettings()) }))
   answer(IPC.USAGE_EVENTS_SET, setUsageEvents)
 }

@@ -82,6 +82,7 @@ const inPlainPage: readonly (readonly [name: string, args: readonly unknown[], a
     ['readSettings', [], {}],
     ['saveSettings', ['A=1'], true],
     ['validateProvider', ['openai', 'key'], { ok: false, error: '' }],
+    ['listServerModels', ['http://127.0.0.1:11434/v1', ''], []],
     ['getUsageEventsPref', [], null],
     ['setUsageEventsPref', [true], false],
     ['startInstall', [], undefined],

@@ -1,7 +1,7 @@
 import type { ProviderValidation } from '../../../shared/ipc-records'
 import { asRecord, asText, isRecord } from '../../../shared/json'
 import { ask, member } from './bridge'
-import { HostRequestError, hostFetchJson } from './fetch'
+import { HostRequestError, askAtStart, hostFetchJson } from './fetch'
 
 const SETTINGS_FILE = '/api/v1/settings/raw'
 
@@ -19,7 +19,7 @@ async function unlessNotOffered<Value>(request: Promise<Value>, instead: Value):
 }
 
 async function settingsFromServer(): Promise<Readonly<Record<string, string>>> {
-  const answer = await unlessNotOffered(hostFetchJson(SETTINGS_FILE), {})
+  const answer = await unlessNotOffered(askAtStart(SETTINGS_FILE), {})
   const entries = isRecord(answer) ? Object.entries(answer) : []
   return Object.fromEntries(
     entries.flatMap(([key, value]) => (typeof value === 'string' ? [[key, value]] : [])),
@@ -48,6 +48,7 @@ export const settings = {
   /** Takes lines of KEY=VALUE. False where this deployment keeps no such file. */
   saveSettings: ask('saveSettings', saveOnServer),
   validateProvider: ask('validateProvider', validateOnServer),
+  listServerModels: ask('listServerModels', (): readonly string[] => []),
   /** Null where nobody can tell. */
   getUsageEventsPref: async (): Promise<boolean | null> =>
     (await member('getUsageEventsPref')?.())?.enabled ?? null,

@@ -79,8 +79,9 @@ export async function setUpOwnModel(app: JourneyApp, modelServer: string): Promi
   await app.click('Custom')
   await app.click('http://127.0.0.1:11434/v1')
   await app.type(`${modelServer}/v1`)
-  await app.click('Enter model name...')
-  await app.type('small-model')
+  await app.press('Tab')
+  // It says itself what it has.
+  await app.see('small Model')
   await app.click('Connect')
   await app.see('SETUP COMPLETE!')
   await app.see('No tasks yet')

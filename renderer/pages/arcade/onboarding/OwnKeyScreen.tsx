@@ -5,7 +5,7 @@ import { FormField, Input, Select } from '../../../ui'
 import { ArcadeFrame } from '../ArcadeFrame'
 import { AgreementLine, BusyBlock, ErrorBlock } from './blocks'
 import type { OnboardingFlow } from './flow'
-import { focusAtOnce } from './focus'
+import { focusAtOnce, focusWhereLost } from './focus'
 import {
   canConnectOwn,
   CUSTOM_MODEL,
@@ -112,6 +112,8 @@ function ProviderForm({ flow, state, focusOf }: ProviderFormProps) {
             spellCheck={false}
             value={state.baseUrl}
             onChange={(baseUrl) => flow.change({ baseUrl, error: '' })}
+            onBlur={() => void flow.findServerModels()}
+            onKeyDown={({ key }) => key === 'Enter' && !isReady && void flow.findServerModels()}
           />
         </FormField>
       )}
@@ -126,6 +128,7 @@ function ProviderForm({ flow, state, focusOf }: ProviderFormProps) {
           }
           value={state.providerKey}
           onChange={(providerKey) => flow.change({ providerKey })}
+          onBlur={() => void flow.findServerModels()}
         />
       </FormField>
       <ErrorBlock error={state.error} />
@@ -183,6 +186,7 @@ function ModelFields({ flow, state, focusOf }: ProviderFormProps) {
     <>
       <FormField label={t('onboarding.byok.model')}>
         <Select
+          ref={state.provider === 'openai-compatible' ? focusWhereLost : undefined}
           value={state.model}
           onValueChange={(model) => flow.change({ model, error: '' })}
           options={[

@@ -92,6 +92,27 @@ test('a server of one’s own needs an address and a model, but no key', async (
   expect(saved()[0]).toContain('VEKKO_CODING_MODEL=mine')
 })
 
+test('a server of one’s own says what it has, and a name that was typed stays', async () => {
+  const listServerModels = vi.fn(async () => ['qwen', 'llama'])
+  const { flow } = start({ listServerModels })
+  flow.selectProvider('openai-compatible')
+  flow.change({ baseUrl: 'nas.local:11434' })
+  await flow.findServerModels()
+  expect(listServerModels).toHaveBeenCalledWith('http://nas.local:11434', 'not-needed')
+  expect(canConnectOwn(flow.state.get())).toBe(true)
+  // The key, which is asked for below, makes no other choice.
+  flow.change({ model: 'llama', providerKey: 'sk' })
+  await flow.findServerModels()
+  expect(flow.state.get().model).toBe('llama')
+
+  flow.selectProvider('openai-compatible')
+  flow.change({ baseUrl: 'nas.local:11434' })
+  const asking = flow.findServerModels()
+  flow.change({ typedModel: 'mine' })
+  await asking
+  expect(flow.state.get()).toMatchObject({ model: CUSTOM_MODEL, typedModel: 'mine' })
+})
+
 test('a check that takes too long can be called off, and has no say any more', async () => {
   let answer = (_valid: { readonly ok: true }) => {}
   const validateProvider = () => new Promise<{ readonly ok: true }>((done) => (answer = done))

@@ -20,6 +20,7 @@ export type Outside = Pick<
   | 'readSettings'
   | 'saveSettings'
   | 'validateProvider'
+  | 'listServerModels'
   | 'getAccessToken'
   | 'signInFailure'
   | 'verdileSetUserKey'

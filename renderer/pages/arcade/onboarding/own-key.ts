@@ -21,9 +21,24 @@ export function ownKeyRoad({ state, outside, change, saveOnce }: Session) {
   const text = sharedTranslator('setup')
 
   function selectProvider(provider: ProviderChoice): void {
-    const [first] = modelOptions({ ...state.get(), provider })
-    const cleared = { typedModel: '', baseUrl: '', providerKey: '', error: '' }
+    const cleared = { typedModel: '', baseUrl: '', providerKey: '', serverModels: [], error: '' }
+    const [first] = modelOptions({ ...state.get(), ...cleared, provider })
     change({ ...cleared, provider, model: first ?? CUSTOM_MODEL })
+  }
+
+  /** Nobody knows by heart what their server calls its models. Whoever has typed a name keeps it. */
+  async function findServerModels(): Promise<void> {
+    const entry = state.get()
+    const { baseUrl: address = '' } = validationTarget(entry.provider, entry.baseUrl)
+    if (entry.provider !== 'openai-compatible' || address === '') return
+    const serverModels: readonly string[] = await outside
+      .listServerModels(address, effectiveKey(entry))
+      .catch(() => [])
+    const { provider, baseUrl, providerKey, typedModel, model } = state.get()
+    const isSame = baseUrl === entry.baseUrl && providerKey === entry.providerKey
+    if (provider !== entry.provider || !isSame || typedModel !== '') return
+    const [first = CUSTOM_MODEL] = serverModels
+    change({ serverModels, model: serverModels.includes(model) ? model : first })
   }
 
   /** Rises with each check that begins or is called off, and only the latest has a say. */
@@ -64,5 +79,5 @@ export function ownKeyRoad({ state, outside, change, saveOnce }: Session) {
     change({ phase: 'quorl-no-llm' })
   }
 
-  return { selectProvider, connectOwnProvider, cancelConnecting }
+  return { selectProvider, findServerModels, connectOwnProvider, cancelConnecting }
 }

@@ -46,17 +46,20 @@ export interface OnboardingState extends EnteredProvider {
   readonly mustSignIn: boolean
   /** A visitor who is signed in already is set up without a click. */
   readonly isAutomatic: boolean
+  /** What the person's own server says that it has. */
+  readonly serverModels: readonly string[]
   readonly recommendedModels: Readonly<Record<string, readonly string[]>>
   readonly modelLabels: Readonly<Record<string, string>>
   readonly legalText: LegalDocument | null
 }
 
-/** A server of one's own has models that no list knows. */
+/** Only a server of one's own knows what it has. */
 export const modelOptions = ({
   provider,
+  serverModels,
   recommendedModels,
-}: Pick<OnboardingState, 'provider' | 'recommendedModels'>): readonly string[] =>
-  provider === 'openai-compatible' ? [] : (recommendedModels[provider] ?? [])
+}: Pick<OnboardingState, 'provider' | 'serverModels' | 'recommendedModels'>): readonly string[] =>
+  provider === 'openai-compatible' ? serverModels : (recommendedModels[provider] ?? [])
 
 export const initialState = ({
   isWeb,
@@ -81,6 +84,7 @@ export const initialState = ({
   orgMode: isWeb ? null : false,
   mustSignIn: false,
   isAutomatic: false,
+  serverModels: [],
   recommendedModels: KNOWN_MODELS,
   modelLabels: {},
   legalText: null,
