@@ -68,7 +68,12 @@ function useSearch(query: string, onSearch: SearchPaletteProps['onSearch']): Fou
   const search = useEffectEvent((signal: AbortSignal) =>
     onSearch(query, signal).then(
       ({ results }) => ({ query, results, error: null }),
-      (error: unknown) => ({ query, results: [], error: messageOf(error, t('search.failed')) }),
+      (error: unknown) => ({
+        query,
+        // What was found so far is still there to be opened.
+        results: isSameWay(query, found) ? found.results : [],
+        error: messageOf(error, t('search.failed')),
+      }),
     ),
   )
   useEffect(() => {
@@ -86,15 +91,20 @@ function useSearch(query: string, onSearch: SearchPaletteProps['onSearch']): Fou
   return found
 }
 
+/** Somebody writes on, or takes letters back. */
+const isSameWay = (query: string, before: Found): boolean =>
+  query.startsWith(before.query) || before.query.startsWith(query)
+
 /** Whoever writes on keeps the rows so far, behind the names that fit: the list would jump without them. */
 function resultsMeanwhile(
   query: string,
   named: readonly SearchResult[],
   before: Found,
 ): readonly SearchResult[] {
-  const goesOn = query.startsWith(before.query) || before.query.startsWith(query)
   const ids = new Set(named.map(({ id }) => id))
-  return goesOn ? [...named, ...before.results.filter(({ id }) => !ids.has(id))] : named
+  return isSameWay(query, before)
+    ? [...named, ...before.results.filter(({ id }) => !ids.has(id))]
+    : named
 }
 
 function Palette(props: Omit<SearchPaletteProps, 'open'>) {

@@ -41,9 +41,11 @@ describe('a confirmation', () => {
 test('a search lists names at once, and a slow answer to older words never replaces the newer', async () => {
   const answers = new Map<string, (results: readonly SearchResult[]) => void>()
   const onSearch = (query: string) =>
-    new Promise<{ readonly results: readonly SearchResult[] }>((resolve) =>
-      answers.set(query, (results) => resolve({ results })),
-    )
+    query === 'abc'
+      ? Promise.reject(new Error('Busy'))
+      : new Promise<{ readonly results: readonly SearchResult[] }>((resolve) =>
+          answers.set(query, (results) => resolve({ results })),
+        )
   const onSelect = vi.fn()
   const findNamed = (query: string) => [{ type: 'task', id: '0', title: `Named ${query}` }]
   const props = { open: true, onClose: vi.fn(), findNamed, onSearch, onSelect, recents: [] }
@@ -59,7 +61,10 @@ test('a search lists names at once, and a slow answer to older words never repla
   await act(async () => answers.get('a')?.([{ type: 'task', id: '1', title: 'Older' }]))
   expect(screen.queryByText('Older')).toBeNull()
   expect(screen.queryByText('Named ab')).toBeNull()
-  await userEvent.keyboard('{Enter}')
+  // A search that fails takes nothing away that was found.
+  await userEvent.type(field, 'c')
+  await screen.findByText('Busy')
+  await userEvent.click(screen.getByText('Newer'))
   expect(onSelect).toHaveBeenCalledWith(expect.objectContaining({ id: '2' }))
 })
 
