@@ -1,7 +1,11 @@
 /** The files that a drop or a paste brings. */
 
-const firstOfEach = (files: readonly File[], keyOf: (file: File) => string): readonly File[] =>
-  files.filter((file, index) => index === files.findIndex((other) => keyOf(other) === keyOf(file)))
+/** Some programs give a file twice. Two of one name from different folders seldom have one size. */
+const withoutRepeats = (files: readonly File[]): readonly File[] =>
+  files.filter((file, index) => {
+    const isSame = ({ name, size }: File) => name === file.name && size === file.size
+    return index === files.findIndex(isSame)
+  })
 
 const filesOf = (items: Iterable<DataTransferItem>): readonly File[] =>
   [...items].flatMap((item) => {
@@ -21,7 +25,7 @@ const transferred = ({ items, files }: FileTransfer): readonly File[] =>
   items && items.length > 0 ? filesOf(items) : [...(files ?? [])]
 
 export const filesFromDrop = ({ dataTransfer }: { dataTransfer: FileTransfer }): readonly File[] =>
-  firstOfEach(transferred(dataTransfer), ({ name }) => name)
+  withoutRepeats(transferred(dataTransfer))
 
 /** A picture that was copied, and not a file. */
 const isNameless = ({ name, type }: File): boolean =>
@@ -36,7 +40,7 @@ export function filesFromClipboard(data: FileTransfer): readonly File[] {
   // Spreadsheets add a picture of the cells that were copied. People want what is in them.
   const arePictures = files.length > 0 && files.every(isNameless)
   if (arePictures && hasWords(data.getData?.('text/html') ?? '')) return []
-  return firstOfEach(files, ({ name, size }) => `${name}\n${size}`)
+  return withoutRepeats(files)
 }
 
 const EXTENSIONS: Readonly<Record<string, string>> = {

@@ -231,7 +231,8 @@ test('files can be dropped anywhere on the screen, pictures of a page only on th
     screen.getByText('Drop files to attach').getAttribute('aria-hidden') === 'false'
   const names = () => composerAttachments('new').map(({ name }) => name)
   const answer = screen.getByText('An answer')
-  const files = [file('b.txt'), file('b.txt', '', 'xx')]
+  // Two of one name from different folders, and one of them twice.
+  const files = [file('b.txt'), file('b.txt', '', 'xx'), file('b.txt')]
   const dataTransfer = { types: ['Files'], items: [], files }
   const before = names().length
   fireEvent.dragEnter(answer, { dataTransfer })
@@ -243,7 +244,7 @@ test('files can be dropped anywhere on the screen, pictures of a page only on th
   leaveTo(document.body)
   expect(isOffered()).toBe(false)
   fireEvent.drop(answer, { dataTransfer })
-  expect(names().slice(before)).toEqual(['b.txt'])
+  expect(names().slice(before)).toEqual(['b.txt', 'b.txt'])
 
   const picture = { types: ['text/html', 'Files'], items: [], files: [file('c.png')] }
   for (const [target, offered] of [
@@ -255,9 +256,9 @@ test('files can be dropped anywhere on the screen, pictures of a page only on th
     expect(isOffered()).toBe(offered)
   }
   fireEvent.drop(answer, { dataTransfer: picture })
-  expect(names().slice(before)).toEqual(['b.txt'])
+  expect(names().slice(before)).toEqual(['b.txt', 'b.txt'])
   fireEvent.drop(field(), { dataTransfer: picture })
-  expect(names().slice(before)).toEqual(['b.txt', 'c.png'])
+  expect(names().slice(before)).toEqual(['b.txt', 'b.txt', 'c.png'])
 })
 
 test('a slash offers files and the skills of the project', async () => {
