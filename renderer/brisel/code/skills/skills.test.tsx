@@ -4,6 +4,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { codingApi } from '../../api/coding/client'
 import { CodeSkillsView } from './CodeSkillsView'
 import { PersonalSkillEditor } from './editor/PersonalSkillEditor'
+import { AddSkillSourceDialog } from './sources/AddSkillSourceDialog'
 
 afterEach(() => {
   cleanup()
@@ -30,4 +31,26 @@ test('a skill that cannot be read can be asked for again', async () => {
   await screen.findByText('Could not load this skill.')
   await userEvent.click(screen.getByRole('button', { name: 'Try again' }))
   expect((await screen.findByLabelText<HTMLInputElement>('Name')).value).toBe('Review')
+})
+
+test('Enter in a field adds the source, once there is one', async () => {
+  const source = {
+    id: 's',
+    name: 'standards',
+    repository: '/srv/standards',
+    branch: 'main',
+    revision: '',
+    diff: '',
+    enabled: true,
+    item_count: 1,
+    enabled_project_count: 0,
+    update_available: false,
+  }
+  const add = vi.spyOn(codingApi, 'addSkillSource').mockResolvedValue(source)
+  const onClose = vi.fn()
+  render(<AddSkillSourceDialog open onClose={onClose} />)
+  await userEvent.keyboard('{Enter}')
+  expect(add).not.toHaveBeenCalled()
+  await userEvent.keyboard('/srv/standards{Enter}')
+  await vi.waitFor(() => expect(onClose).toHaveBeenCalledWith(true))
 })

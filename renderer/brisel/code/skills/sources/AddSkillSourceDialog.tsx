@@ -1,6 +1,7 @@
-import { useState } from 'react'
+import { type KeyboardEvent, useState } from 'react'
 import { useTexts } from '../../../../lib/i18n'
 import { readable } from '../../../../lib/message-of'
+import { takeSendKey } from '../../../../lib/page/send-key'
 import { useAct } from '../../../../lib/use-act'
 import { host } from '../../../../platform/host'
 import { Button, FormField, Icon, Input } from '../../../../ui'
@@ -38,6 +39,10 @@ export function AddSkillSourceDialog({ open, onClose }: DialogProps<boolean>) {
       onClose(true)
     }
   }
+  const canAdd = repository.trim() !== ''
+  const addByKey = (event: KeyboardEvent) => {
+    if (takeSendKey(event) && canAdd) void add()
+  }
   return (
     <FormDialog
       open={open}
@@ -49,7 +54,7 @@ export function AddSkillSourceDialog({ open, onClose }: DialogProps<boolean>) {
       cancelLabel={t('skills.cancel')}
       onClose={() => onClose()}
       submitLabel={t(isBusy ? 'skills.addSource.adding' : 'skills.addSource.add')}
-      canSubmit={repository.trim() !== ''}
+      canSubmit={canAdd}
       onSubmit={add}
     >
       <FormField label={t('skills.addSource.repositoryLabel')} htmlFor="skill-repository">
@@ -63,6 +68,7 @@ export function AddSkillSourceDialog({ open, onClose }: DialogProps<boolean>) {
             placeholder={EXAMPLE}
             value={repository}
             onChange={setRepository}
+            onKeyDown={addByKey}
           />
           <Button onClick={() => void choose()}>
             <Icon of="folder" size={14} />
@@ -76,6 +82,7 @@ export function AddSkillSourceDialog({ open, onClose }: DialogProps<boolean>) {
             placeholder={t('skills.addSource.namePlaceholder')}
             value={name}
             onChange={setName}
+            onKeyDown={addByKey}
           />
         </FormField>
         <FormField label={t('skills.addSource.branchLabel')}>
@@ -84,6 +91,7 @@ export function AddSkillSourceDialog({ open, onClose }: DialogProps<boolean>) {
             placeholder={USUAL_BRANCH}
             value={branch}
             onChange={setBranch}
+            onKeyDown={addByKey}
           />
         </FormField>
       </div>
