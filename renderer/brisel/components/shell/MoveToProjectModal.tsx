@@ -6,6 +6,7 @@ import {
   projectMatchesQuery,
   projectNameMatches,
 } from '../../lib/project-names'
+import { isRunnableProject } from '../../lib/projects'
 import type { TaskRecord } from '../../lib/turn/types'
 import { FormDialog } from '../common/FormDialog'
 import './move-dialog.css'
@@ -21,7 +22,8 @@ interface MoveToProjectModalProps extends DialogProps {
 export function MoveToProjectModal({ open, task, onClose }: MoveToProjectModalProps) {
   const t = useTexts('projects')
   const [isMoving, setIsMoving] = useState(false)
-  const projects = useStore(allProjects)
+  // Colleagues' own can only be read.
+  const projects = useStore(allProjects).filter(isRunnableProject)
   const [typed, setTyped] = useState('')
   const [selected, setSelected] = useState<string | null>(null)
   const [moveEverything, setMoveEverything] = useState(true)
