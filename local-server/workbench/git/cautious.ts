@@ -138,6 +138,8 @@ export async function cautiousLook(folder: string, more: readonly string[] = [])
 
 const without = (filters: readonly string[]) =>
   withSettings(
+    // A folder can look like a repository, and no person works in one of those.
+    ['safe.bareRepository', 'explicit'],
     ...filters.flatMap((filter) => [
       [`${filter}.clean`, ''] as const,
       [`${filter}.smudge`, ''] as const,

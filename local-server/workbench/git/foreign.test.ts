@@ -61,6 +61,13 @@ it('runs nothing of a repository that somebody only looks at', async () => {
   expect(traces.all()).toEqual([])
 })
 
+it('takes no folder for a repository that only looks like one inside', async () => {
+  const folder = testFolder()
+  gitIn(folder, 'init', '-q', '--bare')
+  gitIn(folder, 'config', 'core.bare', 'false')
+  expect(await inspect(folder)).toMatchObject({ is_git: false, refusal: null })
+})
+
 it('looks at a task’s work with the filters that were there before it alone', async () => {
   const traces = testFolder()
   const names = ['old', 'new', 'script']

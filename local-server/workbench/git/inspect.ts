@@ -63,7 +63,7 @@ const refusalOf = (path: string, env: Look['env']) =>
   git(path, ['rev-parse', '--show-toplevel'], { env }).then(
     () => null,
     (error: unknown) =>
-      error instanceof GitError && !/not a git repository/i.test(error.message)
+      error instanceof GitError && !/not a git repository|safe\.bareRepository/i.test(error.message)
         ? inFewerWords(error.message)
         : null,
   )

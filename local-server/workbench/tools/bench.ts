@@ -13,6 +13,7 @@ import type { Done } from './done'
 import { leadsToPerson, withoutNeedlessFolder } from './line-folder'
 import { listFiles, readLines, rememberNamed, searchFiles } from './look'
 import { ownCommands } from './own-commands'
+import { clearPlace } from './own-network'
 import { mayRun } from './permission'
 import { takenFromPerson } from './persons-git'
 import { OutsideError } from './place'
@@ -124,6 +125,7 @@ async function runLine(turn: Turn, given: string, wishes: RunWishes): Promise<Do
     isWhole: tellsOfTests(command, tests),
     variables: { ...(await turn.variables()), ...way.variables },
   })
+  if (way.start.length > 0) await clearPlace(turn.session().workspace_path)
   const data = { command, aggregatedOutput: output, exitCode: code }
   turn.tell({ ...about, phase: 'completed', data })
   turn.signal.throwIfAborted()

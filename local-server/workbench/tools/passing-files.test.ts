@@ -50,9 +50,10 @@ it.skipIf(!isWhole)('reaches no program, and no other project, from a task’s f
   onTestFinished(() => void server.close())
   const lines = ['echo b > node_modules/a/index.js', `node -e "${CALLS}"`]
   const stays = 'setsid sh -c "sleep 0.5; touch late" >/dev/null 2>&1 &'
-  expect(await runIn(folder, ...lines, stays)).toEqual(['', 'nobody', ''])
+  expect(await runIn(folder, ...lines, stays, 'git init -q')).toEqual(['', 'nobody', '', ''])
   await wait(1000)
-  expect([readFileSync(shared, 'utf8'), existsSync(join(folder, 'late'))]).toEqual(['a', false])
+  const left = ['late', '.git/config'].filter((name) => existsSync(join(folder, name)))
+  expect([readFileSync(shared, 'utf8'), left]).toEqual(['a', []])
 })
 
 /** Asked to end, it writes on for a moment. */
