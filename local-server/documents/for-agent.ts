@@ -46,8 +46,12 @@ function readableBlock(block: DocBlock): string {
 }
 
 /** All that there is to read in a file: of a doc its words, not the record that holds them. */
-export async function readAsWritten(path: string, locale: SupportedLocale): Promise<Reading> {
-  const reading = await readAsText(path, locale)
+export async function readAsWritten(
+  path: string,
+  locale: SupportedLocale,
+  isGiven = false,
+): Promise<Reading> {
+  const reading = await readAsText(path, locale, isGiven)
   if (reading.kind !== 'text') return reading
   if (!path.endsWith(DOCUMENT_END)) return { ...reading, text: wholeText(reading), around: '' }
   const doc = readDocument(parseJson(reading.text))

@@ -28,12 +28,12 @@ export async function readDocumentApart(
   path: string,
   rules: ReadingRules,
 ): Promise<DocumentText | null> {
-  const { most, locale } = rules
+  const { most, locale, isGiven = false } = rules
   if (program === null) {
     const read = await readDocument(await readFile(path), rules)
     return read && shortened(read, most)
   }
-  return readDocumentText(await runReader(program, [path, String(most), locale]))
+  return readDocumentText(await runReader(program, [path, String(most), locale, String(isGiven)]))
 }
 
 /** The pages of a scan, as pictures. */

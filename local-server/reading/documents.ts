@@ -6,6 +6,7 @@ import { beside, shortened, wholeText } from './document-text'
 import type { DocumentText } from './document-text'
 import { heldText } from './held-files'
 import type { HeldFile } from './held-files'
+import { isHidden } from './peoples-files'
 import type { Scan } from './scanned-pdf'
 
 export interface ReadingRules {
@@ -13,6 +14,8 @@ export interface ReadingRules {
   readonly most: number
   /** It tells how the person's older files are written. */
   readonly locale: SupportedLocale
+  /** The person gave it to the agent themselves. Of others, hidden files in it are only named. */
+  readonly isGiven?: boolean
 }
 
 /** A letter can hold a letter, which holds an archive. */
@@ -29,9 +32,11 @@ export async function readDocument(
   depth = 0,
 ): Promise<DocumentText | null> {
   const held = (files: readonly HeldFile[]) =>
-    heldText(files, rules.most, (file, most) =>
+    heldText(files.map(withoutHidden), rules.most, (file, most) =>
       depth < DEEPEST ? readHeld(Buffer.from(file), { ...rules, most }, depth + 1) : null,
     )
+  const withoutHidden = (file: HeldFile) =>
+    rules.isGiven || !isHidden(file.name) ? file : { ...file, bytes: Buffer.of() }
   if (isPdf(bytes)) {
     const { readPdf } = await import('./pdf')
     return readPdf(bytes, rules.most)

@@ -270,6 +270,16 @@ test.each([
   expect(await readBytes(bytes)).toMatchObject({ text, isCut: false })
 })
 
+test('reads the hidden files of an archive only where the person attached it', async () => {
+  const archive = zipped({ 'shop/.env': 'KEY=1', 'a.txt': 'Rye' })
+  expect(await readBytes(archive)).toMatchObject({
+    text: '[The file a.txt]\nRye\n\n[Also in it, but not to be read as text: shop/.env]',
+  })
+  expect(await readBytes(archive, 'en', readAttached)).toMatchObject({
+    text: expect.stringContaining('KEY=1'),
+  })
+})
+
 test('reads a notebook without its pictures, and genes as they are', async () => {
   const picture = randomBytes(300_000).toString('base64')
   const folded = (end: string) => picture.slice(0, 9120).replaceAll(/.{76}/g, `$&${end}`)

@@ -24,14 +24,23 @@ const MOST_READ_IN_PARTS = 256 * 1024 * 1024
 const MOST_KEPT = 20
 const kept = new Map<string, Promise<Reading>>()
 
-/** Reads the text of a file by what it holds. Its name may say anything. */
-export async function readAsText(path: string, locale: SupportedLocale): Promise<Reading> {
+/**
+ * Reads the text of a file by what it holds. Its name may say anything.
+ * @param isGiven the person attached it
+ */
+export async function readAsText(
+  path: string,
+  locale: SupportedLocale,
+  isGiven = false,
+): Promise<Reading> {
   const info = await orIfMissing(stat(path), null)
   if (!info?.isFile()) return { kind: 'missing' }
   const read = info.size > MOST_BYTES ? readStart : readWhole
-  const state = [path, info.mtimeMs, info.size, locale].join(' ')
+  const state = [path, info.mtimeMs, info.size, locale, isGiven].join(' ')
   // A damaged file, or one with a password, has no text for us.
-  return remembered(kept, state, () => read(path, locale), { kind: 'unreadable' })
+  return remembered(kept, state, () => read(path, locale, isGiven), {
+    kind: 'unreadable',
+  })
 }
 
 /** What took too long may do so again: it isn't tried with each message. */
@@ -64,14 +73,18 @@ const NO_SCAN: Scan = { pages: [], count: 0 }
 export const readScannedPages = (path: string): Promise<Scan> =>
   remembered(scans, path, () => readScanApart(path), NO_SCAN)
 
-async function readWhole(path: string, locale: SupportedLocale): Promise<Reading> {
-  const read = await textOf(path, locale)
+async function readWhole(
+  path: string,
+  locale: SupportedLocale,
+  isGiven: boolean,
+): Promise<Reading> {
+  const read = await textOf(path, locale, isGiven)
   return read ? { kind: 'text', ...read } : { kind: 'unreadable' }
 }
 
 /** What a person attached is read without the pictures that stand in it as letters. */
 export async function readAttached(path: string, locale: SupportedLocale): Promise<Reading> {
-  const reading = await readAsText(path, locale)
+  const reading = await readAsText(path, locale, true)
   if (reading.kind !== 'text') return reading
   const start = withoutData(reading.text)
   if (start === reading.text) return reading
@@ -103,9 +116,13 @@ export async function readWholeText(path: string, locale: SupportedLocale): Prom
   return isDocument(bytes) ? null : (plainText(bytes, { locale, most: Infinity })?.text ?? null)
 }
 
-async function textOf(path: string, locale: SupportedLocale): Promise<DocumentText | null> {
+async function textOf(
+  path: string,
+  locale: SupportedLocale,
+  isGiven: boolean,
+): Promise<DocumentText | null> {
   const bytes = await readFile(path)
-  const rules = { locale, most: MOST_CHARACTERS }
+  const rules = { locale, most: MOST_CHARACTERS, isGiven }
   const read = isDocument(bytes) ? await readDocumentApart(path, rules) : plainText(bytes, rules)
   return read && wholeText(read).trim() === '' && bytes.length > 0 ? null : read
 }

@@ -93,11 +93,11 @@ export const readFiles: Toolkit = (place) => [
 ]
 
 async function textToRead({ task }: Workplace, path: string) {
-  const reading = await readAsWritten(path, task.locale)
+  const isAttached = attachedTo(task).some((file) => file.path === path)
+  const reading = await readAsWritten(path, task.locale, isAttached)
   if (reading.kind !== 'text') return null
   const whole = reading.isCut ? await readWholeText(path, task.locale) : null
   const text = whole ?? reading.text
-  const isAttached = attachedTo(task).some((file) => file.path === path)
   return {
     text: isAttached ? withoutData(text) : text,
     isCut: reading.isCut && whole === null,
