@@ -9,7 +9,7 @@ import { shownTitle } from '../../lib/schedules/titles'
 import { isAsking } from '../../lib/turn/open-question'
 import type { TaskRecord } from '../../lib/turn/types'
 import { openProject, openSchedule, selectTask } from '../../state/navigation'
-import { handleDeleteTask } from '../../state/settle/delete-task'
+import { handleDeleteTask, isForTool } from '../../state/settle/delete-task'
 import { projects } from '../../state/store/projects'
 import { useRunning } from '../../state/store/work'
 import { ItemButton } from '../collection/ItemButton'
@@ -113,7 +113,7 @@ export const TaskRow = memo(function TaskRow({ task, showsProject = false }: Tas
 
 function menuOf(task: TaskRecord): readonly MenuEntry[] {
   const t = sharedTranslator('chat')
-  return [
+  const move: readonly MenuEntry[] = [
     {
       id: 'move',
       icon: <Icon of="folder" size={14} />,
@@ -121,6 +121,9 @@ function menuOf(task: TaskRecord): readonly MenuEntry[] {
       onClick: () => void openMoveTask(task),
     },
     { divider: true },
+  ]
+  return [
+    ...(isForTool(task) ? [] : move),
     {
       id: 'delete',
       icon: <Icon of="trash" size={14} />,

@@ -49,7 +49,7 @@ export async function handleDeleteTask(id: string): Promise<void> {
   if (isConfirmed) await performDeleteTask(id)
 }
 
-/** It has a working copy of its own. */
+/** It has a working copy of its own in its project, and its talk there: it can't move to another one. */
 export const isForTool = ({ harness }: TaskRecord): boolean => harness === 'claude-code'
 
 /** The task goes at once, and comes back with its drafts when the server refuses. */

@@ -2,7 +2,7 @@ import { useTexts } from '../../../../lib/i18n'
 import { Icon, Menu, type AnchorRectangle } from '../../../../ui'
 import type { TaskRecord } from '../../../lib/turn/types'
 import { pinTask, unpinTask } from '../../../state/actions/tasks'
-import { handleDeleteTask } from '../../../state/settle/delete-task'
+import { handleDeleteTask, isForTool } from '../../../state/settle/delete-task'
 import { findTask } from '../../../state/store/tasks'
 import { openMoveTask } from '../open-dialogs'
 
@@ -26,6 +26,7 @@ export function TaskMenu(props: TaskMenuProps) {
   const t = useTexts('shell')
   // A pinned task may be older than the list goes.
   const listed = props.open ? findTask(task.id) : undefined
+  const movable = listed && !isForTool(listed) && listed
   return (
     <Menu
       open={props.open}
@@ -36,12 +37,12 @@ export function TaskMenu(props: TaskMenuProps) {
       ariaLabel={t('taskMenu.ariaLabel')}
       onClose={props.onClose}
       items={[
-        listed && {
+        movable && {
           label: t('taskMenu.moveToProject'),
           icon: <Icon of="folder" size={14} />,
-          onClick: () => void openMoveTask(listed),
+          onClick: () => void openMoveTask(movable),
         },
-        listed && { divider: true },
+        movable && { divider: true },
         {
           label: t(task.pinned ? 'taskMenu.unpin' : 'taskMenu.pin'),
           icon: <Icon of={task.pinned ? 'pinOff' : 'pin'} size={14} />,
