@@ -99,9 +99,15 @@ interface Known {
   readonly label: RegExp | null
 }
 
+/** One line of words, as most pieces are. Others can become several blocks, or none. */
+const ONE_BLOCK = /^(?:#+ |- |\d+\. )?\p{L}.*$/u
+
 function knownIn(pieces: readonly WordPiece[]): readonly Known[] | null {
   const blocks = blocksOf(markdownOf(pieces))
-  const owners = pieces.flatMap((piece, at) => blocksOf(markdownOf([piece])).map(() => at))
+  const owners = pieces.flatMap((piece, at) => {
+    const text = markdownOf([piece])
+    return ONE_BLOCK.test(text) ? [at] : blocksOf(text).map(() => at)
+  })
   if (owners.length !== blocks.length) return null
   return blocks.map((block, at) => {
     const piece = owners[at] ?? 0

@@ -79,3 +79,12 @@ test.each([
   expect(letter.ok && wordsIn(Buffer.from(letter.content))).toBe(written)
   expect(wordsIn(await wordOf({ title: '', tabs, rev: 0 }))).toBe(written)
 })
+
+test('a long text is read in parts, and its lists and code stay whole', () => {
+  const places = Array.from({ length: 99 }, (_, at) => at + 1)
+  const steps = places.map((place) => `${place}. Call the customer\n    1. by phone, or write`)
+  const points = places.map(() => '- Call the customer\n    - by phone, or write')
+  const code = `\`\`\`\n${'- no item\n\nno paragraph\n'.repeat(200)}\`\`\``
+  const text = [steps.join('\n'), 'Then:', points.join('\n'), code].join('\n\n')
+  expect(blocksMarkdown({ blocks: blocksOf(text) })).toBe(text)
+})

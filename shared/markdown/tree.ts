@@ -7,7 +7,7 @@ import type { Processor } from 'unified'
 import { remarkAddressEnds } from '../address-ends'
 import { flattenDeepNesting } from '../deep-nesting'
 import { isFullOfMarks } from '../full-of-marks'
-import { remarkLists } from './lists'
+import { remarkLists, settledLists } from './lists'
 import { remarkProducts } from '../plain-signs'
 import { linesOf, outsideCode } from './settled'
 
@@ -82,32 +82,46 @@ const asMeant = (text: string): string =>
     .replaceAll(LONE_PICTURE, '\n$&\n')
     .replaceAll(TABLE, tableAsMeant)
 
-const LONG = 20_000
+/** Of a text five times as long, a parser takes ten times as long. */
+const LONG = 2000
+/** A log, say, whose lines have no gap between them. */
+const LONGEST_PARAGRAPH = 20_000
 /** What goes on behind an empty line. */
 const GOES_ON = /<(?:!--|pre|script|style|textarea)/i
+const ITEM = /^(?:[-+*]|\d{1,9}[.)])[ \t]/
+const WORDS = /^[#\p{L}\p{N}]/u
 
-/** Of a text five times as long, a parser takes ten times as long. */
+/** Cuts a text where a heading, a paragraph or an item begins that stands within nothing else. */
 function inParts(markdown: string): readonly string[] {
   if (markdown.length < LONG || GOES_ON.test(markdown)) return [markdown]
-  const parts = ['']
-  let isAfterGap = false
+  const parts: string[][] = [[]]
+  let length = 0
+  let isAfterGap = true
+  let isInList = false
   for (const { text, isCode } of linesOf(markdown)) {
-    const part = parts.at(-1) ?? ''
-    if (part.length > LONG && isAfterGap && /^[#\p{L}]/u.test(text)) parts.push(text)
-    else parts[parts.length - 1] = `${part}\n${text}`
+    const isItem: boolean = !isCode && (isAfterGap || isInList) && ITEM.test(text)
+    const isBeginning = isAfterGap || (length > LONGEST_PARAGRAPH && !isCode && !text.includes('|'))
+    if (length > LONG && (isItem || (isBeginning && WORDS.test(text)))) {
+      parts.push([])
+      length = 0
+    }
+    parts.at(-1)?.push(text)
+    length += text.length
     isAfterGap = !isCode && text.trim() === ''
+    isInList = isItem || (isInList && /^(?:\s|$)/.test(text))
   }
-  return parts
+  return parts.map((lines) => lines.join('\n'))
 }
 
 /** What a text is made of, for docs and letters alike. */
 export function markdownTree(markdown: string, isLetter = false): readonly RootContent[] {
   const aside: string[] = []
   const source = flattenDeepNesting(setAside(outsideCode(markdown, asMeant), aside))
-  return inParts(source).flatMap((part) => {
+  const nodes = inParts(source).flatMap((part) => {
     // The parser answers with the root of a tree.
     const root = (isLetter ? letterParser : parser).parse(part) as Root
     if (aside.length > 0) putBack(root, aside)
     return root.children
   })
+  return settledLists(nodes)
 }
