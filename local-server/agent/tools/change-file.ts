@@ -153,7 +153,8 @@ async function changedText(
   let content = known
   if (known === null || content === null)
     return refuse('this file is no text, or too long to be read whole.')
-  if (changes.length === 0) return refuse('neither changes nor content were given.')
+  if (changes.length === 0)
+    return refuse('neither changes nor content were given. Content of one space empties a file.')
   for (const change of changes) {
     const { old, new: written } = asRecord(change)
     if (typeof written !== 'string') return refuse('each change needs an old and a new text.')
