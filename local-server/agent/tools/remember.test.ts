@@ -1,4 +1,6 @@
 import { expect, test } from 'vitest'
+import { calls, says, startTestProvider } from '../../models/test-provider'
+import { startTestServer } from '../../testing'
 import type { Answer } from '../agent'
 import { remember } from './remember'
 import type { Workplace } from './tool'
@@ -24,4 +26,19 @@ test.each([
     { id: '', progress: () => {}, end: () => {} },
   )
   expect(result).toMatchObject({ ok: false, text: expect.stringContaining(told) })
+})
+
+test('several notes that come at once are lines of their own', async () => {
+  const written = ['- Writes in German\n- Wants no jokes', 'Bakes rye bread\nand cake. ']
+  const answers = written.flatMap((note) => [
+    calls('remember', { category: 'rules', note }),
+    says(''),
+  ])
+  const provider = await startTestProvider(answers)
+  const { json, say } = await startTestServer()
+  await json('PUT', '/settings/openai_base_url', { value: provider.url })
+  for (const note of written) await say(note)
+  expect((await json('GET', '/memory')).list).toMatchObject([
+    { content: '- Writes in German\n- Wants no jokes\n- Bakes rye bread and cake.' },
+  ])
 })

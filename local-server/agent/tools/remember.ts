@@ -39,7 +39,11 @@ export const remember: Toolkit = (place) => {
       label: steps.remember,
       async run(args, step) {
         const category = CATEGORIES.find((known) => known === args.category) ?? 'lessons'
-        const note = bare(asText(args.note).replaceAll(/\s+/g, ' '))
+        const notes = asText(args.note)
+          .split(NEXT_NOTE)
+          .map((one) => bare(one.replaceAll(/\s+/g, ' ')))
+          .filter((one) => one !== '')
+        const note = notes.join('\n')
         if (note === '') return refused('Nothing was kept: the note is empty.')
         step.progress(note)
         const old = bare(asText(args.replaces))
@@ -53,7 +57,7 @@ export const remember: Toolkit = (place) => {
           args.only_this_project === true
             ? { scope: 'project', project_id: projectOf(place).id, category }
             : { scope: 'global', category }
-        await putMemory(stores.memory, known ?? wanted, (before) => withNote(before, note, old))
+        await putMemory(stores.memory, known ?? wanted, (before) => withNotes(before, notes, old))
         return succeeded(`Kept in ${asText(known?.category) || category}.`, note)
       },
     },
@@ -113,11 +117,14 @@ async function refusalOf(
     { value: 'yes', label: texts[yes] },
     { value: 'no', label: texts.no },
   ]
-  const prompt = `${texts[question]}\n\n> ${note}`
+  const prompt = `${texts[question]}\n\n> ${note.replaceAll('\n', '\n>\n> ')}`
   const { status, values } = await stage.ask({ prompt, options, allowCustom: false })
   if (status === 'timeout') return UNANSWERED
   return values.includes('yes') ? null : NOT_WANTED[question]
 }
+
+/** Some keep several things at once. A sentence can go on in the next line, too. */
+const NEXT_NOTE = /\n(?=\s*(?:[-*]|\d+[.)])\s)|(?<=[.!?。]\s*)\n/
 
 const bare = (line: string) =>
   line
@@ -133,11 +140,14 @@ const wordsOf = (line: string) =>
 const isSame = (one: string, other: string) => wordsOf(one) === wordsOf(other)
 
 /** Each note is a line of a list. What is known already is not written twice. */
-function withNote(before: string, note: string, old: string): string {
-  const line = `- ${note}`
+function withNotes(before: string, notes: readonly string[], old: string): string {
   const lines = before.trimEnd().split('\n')
   const at = old === '' ? -1 : lines.findIndex((one) => isSame(one, old))
-  if (at !== -1) return lines.with(at, line).join('\n')
-  if (lines.some((one) => isSame(one, note))) return before
-  return [...lines.filter((one, index) => one !== '' || index > 0), line].join('\n')
+  const others = at === -1 ? lines : lines.toSpliced(at, 1)
+  const added = notes
+    .filter((note) => !others.some((one) => isSame(one, note)))
+    .map((note) => `- ${note}`)
+  if (at !== -1) return lines.toSpliced(at, 1, ...added).join('\n')
+  if (added.length === 0) return before
+  return [...lines.filter((one, index) => one !== '' || index > 0), ...added].join('\n')
 }
