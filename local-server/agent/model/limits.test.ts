@@ -166,6 +166,18 @@ test.each([
   expect(asRecord(why).reason).toBe(whole === page ? 'handback_budget' : undefined)
 })
 
+test('a model that calls a file ready whose end is missing hears that it is not saved', async () => {
+  const begun = { name: 'create_file', arguments: '{"title":"A","filename":"a.md","content":"On' }
+  const { say, json } = await startWith([
+    [piece({ tool_calls: [{ index: 0, id: 'a', function: begun }] }), ...finish('length')],
+    says('It is ready.'),
+    calls('create_file', { title: 'A', filename: 'a.md', continues: true, content: 'e' }),
+    says('Now it is.'),
+  ])
+  await say('A file, please')
+  expect((await json('GET', '/artifacts/')).list).toMatchObject([{ primary: 'a.md' }])
+})
+
 test('a model that repeats itself is stopped, and its answer is kept once', async () => {
   const { say, json } = await startWith([
     [

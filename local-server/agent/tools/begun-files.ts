@@ -11,12 +11,15 @@ interface BegunFiles {
   readonly whole: (file: string, content: string, isRest: boolean) => string | null
   /** It is saved. Until then its rest can be written once more. */
   readonly end: (file: string) => void
+  /** Some call a file ready that was never saved. */
+  readonly undone: () => string | null
 }
 
 const SHOWN_END = 80
 
 export function openBegunFiles(): BegunFiles {
   const texts = new Map<string, string>()
+  const heardOf = new Set<string>()
   const whole: BegunFiles['whole'] = (file, content, isRest) => {
     const begun = texts.get(file)
     if (!isRest) return content
@@ -25,6 +28,13 @@ export function openBegunFiles(): BegunFiles {
   return {
     whole,
     end: (file) => void texts.delete(file),
+    undone() {
+      const files = [...texts.keys()].filter((file) => !heardOf.has(file))
+      for (const file of files) heardOf.add(file)
+      return files.length === 0
+        ? null
+        : `${files.join(', ')} is not saved: its end is missing. Write it with create_file and continues: true, or say that there is no such file.`
+    },
     keep({ filename, content, continues }) {
       const file = asText(filename) && plainFileName(asText(filename))
       const part = asText(content)

@@ -21,6 +21,8 @@ export interface Tool {
   readonly run: (args: JsonRecord, step: ToolRun) => Promise<ToolAnswer>
   /** Keeps the beginning of a call that the model had no room to end. Other tools do nothing then. */
   readonly keepBegun?: (args: JsonRecord) => ToolAnswer | null
+  /** What is still undone when the model ends its work. Told once: then it may end. */
+  readonly undone?: () => string | null
 }
 
 export interface ToolAnswer {

@@ -19,6 +19,10 @@ export interface WholeFiles {
   /** The model knows this version: it is its own. */
   readonly noteOwn: (record: Readonly<Record<string, unknown>>) => void
   readonly isOwn: (artifact: Artifact) => boolean
+  /** It has heard of all that it wrote so far. */
+  readonly beginAnswer: () => void
+  /** It wrote this in the same answer, where nobody writes a file and a new version of it. */
+  readonly isJustWritten: (artifact: Artifact) => boolean
 }
 
 /** Small models call every page index.html, and write from memory what they should change. */
@@ -31,6 +35,7 @@ export function openWholeFiles({ artifacts }: Stores): WholeFiles {
   const newestAtBeginning = ({ id, file }: Artifact) =>
     atBeginning.find((one) => one.id === id)?.revisions.find(({ path }) => path === file)?.id
   const seenPaths = new Set<string>()
+  const justWritten = new Set<string>()
   return {
     noteSeen: (path) => void seenPaths.add(path),
     hasSeen: (path) => seenPaths.has(path),
@@ -38,8 +43,11 @@ export function openWholeFiles({ artifacts }: Stores): WholeFiles {
     noteOwn({ id, path, revisionId }) {
       seen.set(asText(id), asText(revisionId))
       seenPaths.add(asText(path))
+      justWritten.add(asText(id))
     },
     isOwn: ({ id }) => seen.has(id),
+    beginAnswer: () => justWritten.clear(),
+    isJustWritten: ({ id }) => justWritten.has(id),
     async ontoNewest(artifact, written) {
       if (!written.ok) return written
       const path = join(artifact.folder, artifact.file)
