@@ -11,6 +11,8 @@ export interface UnsentMessage {
   readonly sentAt: number | null
   /** A turn had taken it, and nobody knows whether that was stored. */
   readonly isTaken?: boolean
+  /** It answers a question of that turn. */
+  readonly isAnswer?: boolean
   /** The server may not have heard of its task. */
   readonly isNew?: boolean
 }

@@ -48,6 +48,12 @@ export function withoutUnsent(messages: Messages, key: string | null | undefined
   return at === -1 ? messages : messages.toSpliced(at, endOfExchange(messages, at) - at)
 }
 
+/** A message that is sent once more stands at its new place alone. */
+export const withPrompt = (messages: Messages, prompt: DisplayMessage): Messages => [
+  ...withoutUnsent(messages, prompt.local_key),
+  prompt,
+]
+
 /** The message under which the server deletes the exchange that a row belongs to. */
 export function exchangeId(list: Messages, index: number): string | undefined {
   const at = list.findLastIndex(({ role }, place) => place <= index && role === 'user')

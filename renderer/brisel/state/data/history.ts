@@ -29,23 +29,19 @@ type Messages = readonly DisplayMessage[]
 export interface ConversationPage extends MessagePaging {
   readonly messages: Messages
   readonly disabledConnections?: readonly ConnectionRef[]
-}
-
-interface PageMerge {
-  /** What the window held before the turn that is looked up. */
+  /** What the window held when it asked. */
   readonly knownIds?: ReadonlySet<string>
-  /** The window's own messages, where not all of the task's are to stay. */
-  readonly own?: Messages
 }
 
+/** @param own the window's own messages, where not all of the task's are to stay */
 export const withPage = (
   task: TaskRecord,
   page: ConversationPage,
-  { knownIds, own = task.messages }: PageMerge = {},
+  own: Messages = task.messages,
 ): TaskRecord => ({
   ...task,
   ...pagingAfterMerge(task, page),
-  messages: mergeMessagePage(own, page.messages, knownIds),
+  messages: mergeMessagePage(own, page.messages, page.knownIds),
   messagesStatus: 'loaded',
   // What the person has switched off since counts from their next message on.
   disabledConnections: task.disabledConnections ?? page.disabledConnections,
@@ -58,25 +54,35 @@ export async function fetchConversationWithRetry(
   id: string,
   { timeoutMs, ...history }: HistoryOptions & { readonly timeoutMs?: number } = {},
 ): Promise<ConversationPage | null> {
+  const knownIds = knownMessageIds(id)
   for (const wait of TRIES_AFTER_MS) {
     if (wait > 0) await pause(wait)
     const task = await fetchSession(id, { timeoutMs })
-    if (task) return pageOf(task, history)
+    if (task) return pageOf(task, history, knownIds)
   }
   return null
 }
 
+/** What the server has is on its way no more. */
+export function noteArrived(taskId: string, history: Messages): void {
+  letGoOf(keysIn(history))
+  changeTask(currentIdOf(taskId), (task) => {
+    const messages = withStoredIds(task.messages, history)
+    return messages === task.messages ? task : { ...task, messages }
+  })
+}
+
 /** What the server has of a task. The messages in it have arrived. */
-export function pageOf(task: TaskRecord, history: HistoryOptions = {}): ConversationPage {
+export function pageOf(
+  task: TaskRecord,
+  history: HistoryOptions = {},
+  knownIds?: ReadonlySet<string>,
+): ConversationPage {
   const { id, disabledConnections, hasMoreMessages = false, messagesCursor = null } = task
   const sent = outgoingOf(id).filter(({ sentAt }) => sentAt)
   const messages = withOwnKeys(normalizeHistory(id, task.messages, history), sent)
-  letGoOf(keysIn(messages))
-  changeTask(currentIdOf(id), (held) => {
-    const named = withStoredIds(held.messages, messages)
-    return named === held.messages ? held : { ...held, messages: named }
-  })
-  return { messages, disabledConnections, hasMoreMessages, messagesCursor }
+  noteArrived(id, messages)
+  return { messages, disabledConnections, hasMoreMessages, messagesCursor, knownIds }
 }
 
 /**
@@ -88,10 +94,10 @@ export async function refreshSettledConversation(id: string): Promise<boolean> {
   const result = await fetchSessionResult(id)
   if (result.status !== 'ok') return result.status === 'not_found'
   const isLive = hasLiveTurnHere(workOf(id))
-  const page = pageOf(result.task, { isLive })
+  const page = pageOf(result.task, { isLive }, knownIds)
   changeTask(id, (task) => {
     const own = isLive ? task.messages : task.messages.filter((row) => !isPlaceholder(row))
-    return { ...withPage(task, page, { knownIds, own }), status: isLive ? task.status : 'idle' }
+    return { ...withPage(task, page, own), status: isLive ? task.status : 'idle' }
   })
   return true
 }

@@ -1,20 +1,17 @@
 /** Sends a message in a task that exists, now or when its running turn has ended. */
-import { makeMessageKey } from '../../../lib/drafts/message-key'
 import { sharedTranslator } from '../../../lib/i18n'
 import { messageOf } from '../../../lib/message-of'
-import { streamMessage } from '../../api/turns'
 import { trackAddonQueued } from '../../lib/analytics'
 import { isDocsEnabled } from '../../lib/feature-flags'
 import { connectFormContextText } from '../../lib/data-vault/reply'
 import { isRunnableProject } from '../../lib/projects'
 import { MODEL_ROUTER_ID } from '../../lib/models/model-names'
 import { addonEligibility, holdsDocumentRequest } from '../../lib/turn/addons/offer'
-import { appendThinkingRow } from '../../lib/turn/history'
-import { withoutUnsent } from '../../lib/turn/message-rules'
+import { withPrompt } from '../../lib/turn/message-rules'
 import type { MessageAttachment, QueuedMessage, TaskRecord } from '../../lib/turn/types'
 import { ensureGeneralProject } from '../data/projects'
 import { getFormValuesSnapshot } from '../store/data-vault-forms'
-import { recoverDroppedTurn, runTurn } from '../settle/turn-ends'
+import { recoverDroppedTurn } from '../settle/turn-ends'
 import {
   composerAttachments,
   composerMessageId,
@@ -55,7 +52,7 @@ import { takePageProblems } from '../store/page-problems'
 import { splitAttachmentsForSend, withContext } from './attachments'
 import type { FollowUpOptions } from './options'
 import { routeAskUserAnswer } from '../settle/questions'
-import { keepUnsent, messageOut, userRow } from './start-task'
+import { beginTurn, makeMessage, userRow } from './start-task'
 import { tellUnsent } from './tell-unsent'
 
 /** What became of a message. */
@@ -63,9 +60,7 @@ type Sent = 'sent' | 'waiting' | 'answered' | 'refused'
 
 interface Message {
   readonly work: TaskWork
-  readonly id: string
-  readonly text: string
-  readonly attachments: readonly MessageAttachment[]
+  readonly item: QueuedMessage
   readonly options: FollowUpOptions
   /** It comes from the queue, which keeps it when it cannot be sent. */
   readonly wasQueued?: boolean
@@ -87,11 +82,11 @@ export async function sendInTask(
   const work = workOf(target.id)
   const taken = attachments ?? composerAttachments(work.id)
   const { docContext = takeDocContext(work.id) } = options
-  const ownId = options.id ?? (attachments ? undefined : composerMessageId(work.id, text))
-  const id = ownId ?? makeMessageKey()
-  const message = { work, id, text, attachments: taken, options: { ...options, docContext } }
+  const { disabledConnections = findTask(work.id)?.disabledConnections } = options
+  const id = options.id ?? (attachments ? undefined : composerMessageId(work.id, text))
+  const item = makeMessage(text, taken, { ...options, id, disabledConnections, docContext })
   try {
-    const sent = await send(message)
+    const sent = await send({ work, item, options })
     if (sent === 'answered') keepUnsentFiles(work, attachments ?? [], taken.length)
     const takesFiles = sent === 'sent' || sent === 'waiting'
     if (takesFiles && attachments === null) dropAttachments(work.id, taken)
@@ -99,7 +94,7 @@ export async function sendInTask(
     return sent !== 'refused'
   } catch (error) {
     // Whoever sent it still has it.
-    removeFromQueue(work.id, id)
+    removeFromQueue(work.id, item.id)
     returnDocContext(work.id, docContext)
     taskFree(work.id)
     throw error
@@ -115,7 +110,7 @@ function keepUnsentFiles(work: TaskWork, given: readonly MessageAttachment[], co
 }
 
 async function send(message: Message): Promise<Sent> {
-  const { work, options } = message
+  const { work, item, options } = message
   const task = findTask(work.id)
   if (!task || isForeign(task)) return 'refused'
   if (!(await canSend())) {
@@ -125,9 +120,9 @@ async function send(message: Message): Promise<Sent> {
   // One after the other would fail: what waits is safe where it is.
   if (message.wasQueued && !isServerOnline.get()) return 'refused'
   if (!options.skipPendingAnswer && (await answersQuestion(message))) return 'answered'
-  if (findTask(work.id)?.messages.some((row) => row.id && row.local_key === message.id)) {
+  if (findTask(work.id)?.messages.some((row) => row.id && row.local_key === item.id)) {
     // It had arrived after all.
-    removeFromQueue(work.id, message.id)
+    removeFromQueue(work.id, item.id)
     return 'sent'
   }
   if (mustWait(work)) {
@@ -146,51 +141,40 @@ function isForeign(task: TaskRecord): boolean {
   return project !== undefined && !isRunnableProject(project)
 }
 
-function askForProvider({ work, id, text, wasQueued }: Message): void {
-  const unsent = { ...userRow(id, text, [], {}), _unsent: true }
+function askForProvider({ work, item, wasQueued }: Message): void {
   changeTask(work.id, (task) => ({
     ...task,
     status: 'idle',
     updatedAt: Date.now(),
     messages: [
-      ...withoutUnsent(task.messages, id),
-      ...(wasQueued ? [] : [unsent]),
+      ...(wasQueued
+        ? task.messages
+        : withPrompt(task.messages, { ...userRow(item), _unsent: true })),
       { role: 'provider_required' },
     ],
   }))
 }
 
-async function answersQuestion(message: Message): Promise<boolean> {
-  const { work, text } = message
+async function answersQuestion({ work, item }: Message): Promise<boolean> {
   const closed = work.turn?.closedQuestions
   const steps = liveSteps(work).filter(
     (step) => step.badge !== 'AskUser' || !closed?.has(step.data.question_id),
   )
-  const route = await routeAskUserAnswer(steps, work.id, text)
+  const route = await routeAskUserAnswer(steps, work.id, item.text)
   if (route.action === 'refused') throw new Error(route.message)
   if (route.action === 'send' && route.closedQuestion) closed?.add(route.closedQuestion)
   if (route.action !== 'consumed') return false
-  enqueueMessage(work.id, {
-    ...outgoingFrom(message),
-    attachments: [],
-    sentAt: Date.now(),
-    away: 'answer',
-  })
+  const answer = { ...item, attachments: [], sentAt: Date.now(), away: 'answer' } as const
+  enqueueMessage(work.id, answer)
   return true
 }
 
-const outgoingFrom = ({ work, id, text, attachments, options }: Message): QueuedMessage => {
-  const { disabledConnections = findTask(work.id)?.disabledConnections } = options
-  return messageOut(id, text, attachments, { ...options, disabledConnections })
-}
-
 /** A turn runs: the message joins it where it can, and waits for its end otherwise. */
-function joinOrQueue(message: Message): void {
-  const { work, text, attachments, options } = message
-  const { output, docContext, targetTask, skipPendingAnswer } = options
-  const queued = outgoingFrom(message)
-  dropUnsentRow(work.id, queued.id)
-  const isAboutDocument = isDocsEnabled() && holdsDocumentRequest({ output, docContext })
+function joinOrQueue({ work, item, options }: Message): void {
+  const { text, attachments } = item
+  const { targetTask, skipPendingAnswer } = options
+  dropUnsentRow(work.id, item.id)
+  const isAboutDocument = isDocsEnabled() && holdsDocumentRequest(item)
   let queuedReason: string | undefined
   if (!targetTask && !skipPendingAnswer && !isAboutDocument && hasLiveTurnHere(work)) {
     const eligible = addonEligibility({
@@ -201,68 +185,36 @@ function joinOrQueue(message: Message): void {
       isTurnEnding: isTurnEnding(work),
     })
     if (eligible.ok) {
-      void offerAddon(work.id, queued)
+      void offerAddon(work.id, item)
       return
     }
     queuedReason = eligible.reason
     trackAddonQueued(queuedReason)
   }
-  enqueueMessage(work.id, { ...queued, ...(queuedReason && { queuedReason }) })
-  options.onQueued?.(queued.id)
+  enqueueMessage(work.id, { ...item, away: undefined, ...(queuedReason && { queuedReason }) })
+  options.onQueued?.(item.id)
 }
 
 // --- Starting a turn ------------------------------------------------------------------------
 
-async function startTurn(message: Message): Promise<void> {
-  const { work, id, text, attachments, options } = message
+async function startTurn({ work, item, options }: Message): Promise<void> {
+  const { attachments } = item
   work.isSending = true
-  const queued = outgoingFrom(message)
-  enqueueMessage(work.id, { ...queued, ...onItsWay() })
+  enqueueMessage(work.id, { ...item, ...onItsWay() })
   const { generation } = work
   addId(inFlightIds, work.id)
   try {
     const place = await placeFor(work, attachments)
     const sent = await splitAttachmentsForSend(place.projectName, work.id, attachments)
-    const prompt = userRow(id, text, sent.merged, options)
-    updateQueueItem(work.id, id, { attachments: sent.merged })
-    // Stopped while its files were on their way: another message may be on its own by now.
-    if (work.stopping) work.isSending = false
-    if (!work.isSending || work.generation !== generation) {
-      keepUnsent(work.id, prompt)
-      return
-    }
+    updateQueueItem(work.id, item.id, { attachments: sent.merged })
     // Whatever became of its first message, the next ones go to the same task.
     renameTask(work, serverIdOf(work))
-    changeTask(work.id, (task) => ({
-      ...task,
-      status: 'active',
-      updatedAt: Date.now(),
-      attachments: [...(task.attachments ?? []), ...sent.merged],
-      messages: appendThinkingRow([...withoutUnsent(task.messages, id), prompt]),
-    }))
-    const task = findTask(work.id)
-    const input = withContext(
-      text,
-      sent.context,
-      connectFormContextText(getFormValuesSnapshot(work.id)),
-      takePageProblems(work.id),
-    )
-    runTurn(
-      work,
-      (callbacks) =>
-        streamMessage(work.id, input, {
-          ...callbacks,
-          ...place,
-          ...picksFor(task, options),
-          localKey: id,
-          attachmentIds: sent.attachmentIds,
-          disabledConnections: queued.disabledConnections,
-          browserOff: task?.browserOff,
-          output: options.output,
-          docContext: options.docContext,
-        }),
-      id,
-    )
+    const form = connectFormContextText(getFormValuesSnapshot(work.id))
+    const context = withContext(form, sent.context, takePageProblems(work.id)).trim()
+    const picks = picksFor(findTask(work.id), options)
+    // Stopped while its files were on their way: another message may be on its own by now.
+    const wasStopped = work.generation !== generation
+    beginTurn(work, item, { ...sent, context, options: { ...place, ...picks }, wasStopped })
   } catch (error) {
     work.isSending = false
     removeId(inFlightIds, work.id)
@@ -312,11 +264,9 @@ function drainNextQueuedMessage(preferred: string | null): void {
   const task = findTask(taskId)
   if (!task || !item || item.addonPending) return
   const work = workOf(task.id)
-  const { id, text, attachments, disabledConnections, output, docContext } = item
-  const options = { targetTask: task, disabledConnections, output, docContext }
-  updateQueueItem(work.id, id, { away: 'sent' })
+  updateQueueItem(work.id, item.id, { away: 'sent' })
   draining.add(work)
-  void send({ work, id, text, attachments, options, wasQueued: true })
+  void send({ work, item, options: { targetTask: task }, wasQueued: true })
     .catch((error: unknown): Sent => {
       tellUnsent(error)
       return 'refused'
@@ -325,7 +275,7 @@ function drainNextQueuedMessage(preferred: string | null): void {
       draining.delete(work)
       if (sent !== 'refused') return
       // It stays for the person to send again, with its files.
-      updateQueueItem(work.id, id, { away: undefined, paused: true, unconfirmed: true })
+      updateQueueItem(work.id, item.id, { away: undefined, paused: true, unconfirmed: true })
       settleWaiters(work, { ok: false, error: 'not sent' })
     })
 }

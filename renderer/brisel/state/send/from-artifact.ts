@@ -33,15 +33,7 @@ const begun = new Set<string>()
 
 /** Tells the agent something about an artifact, in the task that made it if that is still there. */
 export async function sendFromArtifact(message: ArtifactMessage): Promise<boolean> {
-  const {
-    artifact,
-    prompt,
-    id: messageId,
-    conversationId: id,
-    attachments = [],
-    inBackground = false,
-  } = message
-  const { docContext } = message
+  const { artifact, prompt, conversationId: id, inBackground = false, ...options } = message
   const isKnown = Boolean(id && (findTask(id) || id === artifactOriginConversationId(artifact)))
   const isBegun = Boolean(id && begun.has(id) && findTask(id))
   const origin = isKnown && !isBegun ? await resolveArtifactTask(artifact, tasks.get()) : null
@@ -49,8 +41,8 @@ export async function sendFromArtifact(message: ArtifactMessage): Promise<boolea
     const project = projects.get().find((one) => one.id === artifact.projectId)
     const conversationId = isKnown ? null : id
     if (conversationId) begun.add(conversationId)
-    const options = { project, conversationId, attachments, docContext, background: inBackground }
-    return startAppTask(prompt, { ...options, id: messageId, disabledConnections: [] })
+    const place = { project, conversationId, background: inBackground, disabledConnections: [] }
+    return startAppTask(prompt, { ...options, ...place })
   }
   const result = await fetchConversationForRoute(id, { timeoutMs: SHORT_REQUEST_TIMEOUT_MS })
   if (result.status === 'not_found') {
@@ -64,10 +56,9 @@ export async function sendFromArtifact(message: ArtifactMessage): Promise<boolea
   const targetTask = findTask(id)
   return (
     targetTask !== undefined &&
-    sendInTask(prompt, attachments, {
-      id: messageId,
+    sendInTask(prompt, options.attachments ?? [], {
+      ...options,
       targetTask,
-      docContext,
       skipPendingAnswer: true,
     })
   )

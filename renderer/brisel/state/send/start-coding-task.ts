@@ -1,4 +1,3 @@
-import { makeMessageKey } from '../../../lib/drafts/message-key'
 import { sharedTranslator } from '../../../lib/i18n'
 import { host } from '../../../platform/host'
 import { createConversation } from '../../api/conversations'
@@ -12,7 +11,7 @@ import { newTaskPicks } from '../store/composer'
 import { runnableGeneral, selectedRunnableProject } from '../store/projects'
 import { showTask } from '../store/selection'
 import { putTaskFirst } from '../store/tasks'
-import { titleFor, userRow } from './start-task'
+import { makeMessage, titleFor, userRow } from './start-task'
 
 const HARNESS = 'claude-code'
 
@@ -58,7 +57,7 @@ export async function startCodingTask(text: string, given?: ProjectRecord): Prom
     title,
     subtitle: t('common.justNow'),
     status: 'idle',
-    messages: [userRow(makeMessageKey(), text, [], {})],
+    messages: [userRow(makeMessage(text, [], {}))],
     messagesStatus: 'loaded',
     projectName: name,
     projectId: projectId ?? null,

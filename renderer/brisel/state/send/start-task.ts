@@ -2,9 +2,9 @@
 import { cut } from '../../../lib/cut'
 import { makeMessageKey } from '../../../lib/drafts/message-key'
 import { sharedTranslator } from '../../../lib/i18n'
-import { isTemporaryId, makeTemporaryId } from '../../../lib/temporary-id'
+import { makeTemporaryId } from '../../../lib/temporary-id'
 import { allocateConversationId } from '../../api/conversations'
-import { streamNewSession, type TurnCallbacks } from '../../api/turns'
+import { streamMessage, type TurnCallbacks, type TurnOptions } from '../../api/turns'
 import { nextPaint } from '../../../lib/page/frame-scheduler'
 import {
   trackAgentSessionStarted,
@@ -16,13 +16,8 @@ import { normalizeDisabledConnections } from '../../lib/disabled-connections'
 import { isRunnableProject, type ProjectRecord } from '../../lib/projects'
 import { classifyStartKind } from '../../lib/task-modes/start-kinds'
 import { appendThinkingRow } from '../../lib/turn/history'
-import { withoutUnsent } from '../../lib/turn/message-rules'
-import type {
-  DisplayMessage,
-  MessageAttachment,
-  QueuedMessage,
-  TaskRecord,
-} from '../../lib/turn/types'
+import { withPrompt } from '../../lib/turn/message-rules'
+import type { MessageAttachment, QueuedMessage, TaskRecord } from '../../lib/turn/types'
 import { ensureGeneralProject } from '../data/projects'
 import { runTurn } from '../settle/turn-ends'
 import { besidePage } from '../store/beside-page'
@@ -39,7 +34,7 @@ import { runnableGeneral, selectedProject, selectedRunnableProject } from '../st
 import { screenLoader, selection, showTask, watchSteps } from '../store/selection'
 import { canSend } from '../store/server'
 import { changeTask, findTask, putTaskFirst } from '../store/tasks'
-import { nameOnServer, workOf } from '../store/work'
+import { nameOnServer, type TaskWork, workOf } from '../store/work'
 import { splitAttachmentsForSend, withContext } from './attachments'
 import type { FollowUpOptions, NewTaskOptions } from './options'
 
@@ -59,10 +54,15 @@ export async function startNewTask(text: string, options: NewTaskOptions = {}): 
   const hasGoneOn = watchSteps()
   const key = composerKey()
   const attachments = options.attachments ?? (options.fromComposer ? composerAttachments(key) : [])
-  const ownId = options.id ?? (options.fromComposer && composerMessageId(key, text))
-  const messageId = ownId || makeMessageKey()
+  const ownId = options.id ?? (options.fromComposer ? composerMessageId(key, text) : undefined)
+  const disabledConnections = options.disabledConnections ?? picks.disabledConnections
+  const message = makeMessage(text, attachments, {
+    ...options,
+    id: ownId,
+    disabledConnections: normalizeDisabledConnections(disabledConnections),
+  })
   if (!(await canSend())) {
-    if (!options.background) showUnsentTask(messageId, text, options)
+    if (!options.background) showUnsentTask(message, options)
     return false
   }
   const project = options.project ?? selectedRunnableProject() ?? (await ensureGeneralProject())
@@ -79,28 +79,24 @@ export async function startNewTask(text: string, options: NewTaskOptions = {}): 
   )
   if (options.fromComposer && !options.background) dropAttachments(key, attachments)
 
-  const prompt = userRow(messageId, text, sent.merged, options)
   const task: TaskRecord = {
     ...newTaskRow(id, text, project, picks),
     status: 'active',
-    messages: [prompt],
+    messages: [userRow(message, sent.merged)],
     harness: options.harness ?? null,
-    attachments: sent.merged,
-    disabledConnections: normalizeDisabledConnections(
-      options.disabledConnections ?? picks.disabledConnections,
-    ),
+    disabledConnections: message.disabledConnections,
     browserOff: options.browserOff ?? picks.browserOff,
   }
   const work = workOf(id)
   work.isSending = true
-  nameOnServer(work, messageId)
-  enqueueMessage(id, { ...messageOut(messageId, text, attachments, options), ...onItsWay() })
+  nameOnServer(work, message.id)
+  enqueueMessage(id, { ...message, ...onItsWay() })
   putTaskFirst(task)
   if (!options.background && !hasGoneOn()) showTask(id)
   page?.giveTo(id)
   trackStart(text, attachments.length, options)
   const context = page ? [sent.context, pageContext(page.url)].join('\n\n').trim() : sent.context
-  void beginFirstTurn(task, prompt, { ...sent, context }, options)
+  void beginFirstTurn(task, message, { ...sent, context })
   return true
 }
 
@@ -153,16 +149,13 @@ function newTaskRow(
 }
 
 /** The text stays to be read and sent again, below it how to connect a provider. */
-function showUnsentTask(messageId: string, text: string, options: NewTaskOptions): void {
+function showUnsentTask(message: QueuedMessage, options: NewTaskOptions): void {
   const project = options.project ?? selectedRunnableProject() ?? runnableGeneral() ?? null
   const id = options.placeholderId ?? makeTemporaryId()
-  enqueueMessage(id, { ...messageOut(messageId, text, [], options), away: 'sent' })
+  enqueueMessage(id, { ...message, attachments: [], away: 'sent' })
   putTaskFirst({
-    ...newTaskRow(id, text, project),
-    messages: [
-      { ...userRow(messageId, text, [], {}), _unsent: true },
-      { role: 'provider_required' },
-    ],
+    ...newTaskRow(id, message.text, project),
+    messages: [{ ...userRow(message), _unsent: true }, { role: 'provider_required' }],
   })
   showTask(id)
 }
@@ -170,52 +163,55 @@ function showUnsentTask(messageId: string, text: string, options: NewTaskOptions
 type Sent = Awaited<ReturnType<typeof splitAttachmentsForSend>>
 
 /** The new task is on the screen before anything streams into it. */
-async function beginFirstTurn(
-  task: TaskRecord,
-  prompt: ReturnType<typeof userRow>,
-  { attachmentIds, context }: Sent,
-  { docContext, output }: NewTaskOptions,
-): Promise<void> {
+async function beginFirstTurn(task: TaskRecord, message: QueuedMessage, sent: Sent): Promise<void> {
   await screenLoader.get()('task')
   await nextPaint()
-  const work = workOf(task.id)
-  // The person may have deleted or stopped it already.
-  if (!findTask(task.id) || work.stopping) work.isSending = false
-  if (!work.isSending) {
-    keepUnsent(task.id, prompt)
-    return
-  }
-  changeTask(task.id, (row) => ({
-    ...row,
-    messages: appendThinkingRow([prompt], sharedTranslator('app')('tasks.creating')),
-  }))
-  const open = (callbacks: TurnCallbacks) =>
-    streamNewSession(withContext(prompt.content, context), {
-      ...callbacks,
-      conversationId: isTemporaryId(task.id) ? null : task.id,
-      projectName: task.projectName,
-      projectId: task.projectId,
-      model: task.model,
-      reasoningEffort: task.reasoningEffort || null,
-      harness: task.harness ?? undefined,
-      attachmentIds,
-      disabledConnections: task.disabledConnections,
-      browserOff: task.browserOff,
-      output,
-      docContext,
-      localKey: prompt.local_key,
-    })
-  runTurn(work, open, prompt.local_key)
+  const { projectName, projectId, model, reasoningEffort, harness } = task
+  const label = sharedTranslator('app')('tasks.creating')
+  const options = { projectName, projectId, model, reasoningEffort, harness: harness ?? undefined }
+  beginTurn(workOf(task.id), message, { ...sent, options, label })
 }
 
-/** A message as it is kept until the server has it. */
-export const messageOut = (
-  id: string,
+interface TurnStart extends Sent {
+  readonly options: TurnOptions
+  /** Shows until the first event comes. */
+  readonly label?: string
+  readonly wasStopped?: boolean
+}
+
+/** Shows a message in its task and sends it. Where a stop came before it had left, it stays to be read. */
+export function beginTurn(work: TaskWork, message: QueuedMessage, start: TurnStart): void {
+  const { merged, attachmentIds, context, options, label, wasStopped = false } = start
+  const { id, text, disabledConnections, output, docContext } = message
+  const prompt = userRow(message, merged)
+  // The person may have deleted or stopped it already.
+  if (!findTask(work.id) || work.stopping) work.isSending = false
+  if (!work.isSending || wasStopped) {
+    const messages = (task: TaskRecord) => withPrompt(task.messages, { ...prompt, _unsent: true })
+    changeTask(work.id, (task) => ({ ...task, status: 'idle', messages: messages(task) }))
+    return
+  }
+  changeTask(work.id, (task) => ({
+    ...task,
+    status: 'active',
+    updatedAt: Date.now(),
+    attachments: [...(task.attachments ?? []), ...merged],
+    messages: appendThinkingRow(withPrompt(task.messages, prompt), label),
+  }))
+  const browserOff = findTask(work.id)?.browserOff
+  const said = { localKey: id, attachmentIds, disabledConnections, browserOff, output, docContext }
+  const open = (callbacks: TurnCallbacks) =>
+    streamMessage(work.id, withContext(text, context), { ...callbacks, ...options, ...said })
+  runTurn(work, open, id)
+}
+
+/** A message as the composer had it. It is kept until the server has it. */
+export const makeMessage = (
   text: string,
   attachments: readonly MessageAttachment[],
-  { disabledConnections = [], docContext, output }: Omit<FollowUpOptions, 'id'>,
+  { id, disabledConnections = [], docContext, output }: FollowUpOptions,
 ): QueuedMessage => ({
-  id,
+  id: id || makeMessageKey(),
   text,
   attachments,
   disabledConnections,
@@ -223,33 +219,18 @@ export const messageOut = (
   ...(output !== undefined && { output }),
 })
 
-interface PromptExtras {
-  readonly docContext?: NewTaskOptions['docContext']
-  readonly output?: unknown
-}
-
 export const userRow = (
-  key: string,
-  content: string,
-  attachments: readonly MessageAttachment[],
-  { docContext, output }: PromptExtras,
+  { id, text, docContext, output }: QueuedMessage,
+  attachments: readonly MessageAttachment[] = [],
 ) =>
   ({
     role: 'user',
-    content,
+    content: text,
     attachments,
-    local_key: key,
+    local_key: id,
     ...(docContext && { docContext }),
     ...(output !== undefined && { output }),
   }) as const
-
-/** A stop came before the message had left: it stays to be read. */
-export const keepUnsent = (taskId: string, prompt: DisplayMessage): void =>
-  changeTask(taskId, (task) => ({
-    ...task,
-    status: 'idle',
-    messages: [...withoutUnsent(task.messages, prompt.local_key), { ...prompt, _unsent: true }],
-  }))
 
 /** Starts a task that a screen of the App words for the person. */
 export const startAppTask = (text: string, options: NewTaskOptions = {}): Promise<boolean> =>

@@ -8,11 +8,11 @@ import { host } from '../../../platform/host'
 import { deleteConversation, fetchSessions } from '../../api/conversations'
 import { unpinTask } from '../../api/pins'
 import { taskBrowserSessionId } from '../../lib/browser/session-ids'
+import { forgetOwnAddonKeys } from '../../lib/turn/addons/keys'
 import { removeTurnCache } from '../../lib/turn/turn-cache'
 import type { TaskRecord } from '../../lib/turn/types'
 import { pins, reloadPins } from '../data/pins'
 import { confirm } from '../dialogs'
-import { forgetConversation } from './addons'
 import { focusComposerAfterDialog } from '../store/composer'
 import { notify } from '../store/toasts'
 import { projectOfTask } from '../store/projects'
@@ -117,7 +117,7 @@ export function forgetTask(id: string): void {
   clearQueue(id)
   forgetDrafts(id)
   removeTurnCache(id)
-  forgetConversation(id)
+  forgetOwnAddonKeys(id)
   void giveBrowserBack(id).catch(() => undefined)
 }
 

@@ -12,7 +12,7 @@ import type { DisplayMessage, TaskRecord } from '../../lib/turn/types'
 import { fetchConversationWithRetry, withPage, type ConversationPage } from '../data/history'
 import { refreshHealth } from '../store/server'
 import { renameTask, serverIdOf } from '../store/task-id'
-import { changeTask, findTask, knownMessageIds } from '../store/tasks'
+import { changeTask, findTask } from '../store/tasks'
 import { inFlightIds, removeId, type TaskWork } from '../store/work'
 import { withoutLostTurn } from './live-row'
 
@@ -46,7 +46,7 @@ export async function settleFailedTurn(work: TaskWork, failure: TurnFailure): Pr
   if (work.turn || work.generation !== generation) return
   if (outcome?.end !== 'finished') trackFailure(work, failure)
   if (outcome) {
-    changeTask(work.id, (task) => settledTask(task, outcome.page, outcome))
+    changeTask(work.id, (task) => settledTask(task, outcome.page))
     return
   }
   const lost = isLost(failure)
@@ -68,7 +68,6 @@ const trackFailure = ({ id }: TaskWork, { details }: TurnFailure): void =>
 interface TurnOutcome {
   readonly end: 'failed' | 'finished'
   readonly page: ConversationPage
-  readonly knownIds: ReadonlySet<string> | undefined
 }
 
 /** The history knows better how the turn went, where the server has written it down. */
@@ -76,13 +75,12 @@ async function readOutcome(work: TaskWork, failure: TurnFailure): Promise<TurnOu
   const { code, http_status: refused } = failure.details
   if (code !== 'turn_in_progress') removeId(inFlightIds, work.id)
   if (refused !== undefined || code === 'server_busy') return null
-  const knownIds = knownMessageIds(work.id)
   const id = serverIdOf(work)
   const page = await fetchConversationWithRetry(id, { timeoutMs: HISTORY_TIMEOUT_MS })
   if (page) renameTask(work, id)
   const end = page && endOfTurn(page.messages, findTask(work.id))
   const isSettled = end === 'failed' || (end === 'finished' && !wasToldByAgent(failure))
-  return page && end && isSettled ? { end, page, knownIds } : null
+  return page && end && isSettled ? { end, page } : null
 }
 
 const isPrompt = ({ role }: DisplayMessage): boolean => role === 'user'
@@ -93,9 +91,8 @@ export function endOfTurn(
   task: TaskRecord | undefined,
 ): 'failed' | 'finished' | null {
   const at = messages.findLastIndex(isPrompt)
-  const [last, own] = [messages[at], task?.messages.findLast(isPrompt)]
-  const isSame = own?.id ? last?.id === own.id : own?.local_key && last?.local_key === own.local_key
-  if (!isSame) return null
+  const own = task?.messages.findLast(isPrompt)?.id
+  if (!own || messages[at]?.id !== own) return null
   const after = messages.slice(at + 1)
   if (after.some(isFailure)) return 'failed'
   return after.some(({ role, _turnComplete }) => role === 'assistant' && _turnComplete)
@@ -104,14 +101,10 @@ export function endOfTurn(
 }
 
 /** The task once the server's own account of the turn is there. */
-export function settledTask(
-  task: TaskRecord,
-  page: ConversationPage,
-  { knownIds }: Pick<TurnOutcome, 'knownIds'>,
-): TaskRecord {
+export function settledTask(task: TaskRecord, page: ConversationPage): TaskRecord {
   const own = withoutLostTurn(task.messages.filter(({ role }) => !isLiveRole(role)))
   return {
-    ...withPage(task, page, { knownIds, own }),
+    ...withPage(task, page, own),
     status: page.messages.some(isFailure) ? 'error' : 'idle',
   }
 }

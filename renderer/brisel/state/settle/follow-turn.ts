@@ -7,16 +7,16 @@ import { createFrameScheduler } from '../../../lib/page/frame-scheduler'
 import { applyTurnEvent, createTurnActivity } from '../../lib/turn/turn-activity'
 import { trackTurnEvent } from '../../lib/turn/turn-analytics'
 import type { TurnActivity, TurnStep, TurnStreamEvent } from '../../lib/turn/types'
+import { noteArrived } from '../data/history'
 import { noteCheckEvent } from '../data/page-checks'
 import { noteArtifactSteps } from '../data/artifacts'
 import { endTaken, onStreamSteps } from './addons'
 import { answerForPerson } from './questions'
 import { redirectQueuedAnswer } from './redirect'
-import { removeFromQueue } from '../store/queue'
 import { renameTask } from '../store/task-id'
 import { changeTask } from '../store/tasks'
 import { registerTurn, type LiveTurn, type TaskWork } from '../store/work'
-import { withLiveRow, withStoredId } from './live-row'
+import { withLiveRow } from './live-row'
 
 /** A turn after its last event. Nothing follows it any more. */
 export interface EndedTurn {
@@ -95,13 +95,9 @@ export function followTurn(
       noteCheckEvent(event)
       const activity = applyTurnEvent(turn.activity, event)
       if (activity === turn.activity) return
-      const { userMessageId } = activity
-      if (sentId && userMessageId && !turn.activity.userMessageId) {
-        removeFromQueue(work.id, sentId)
-        changeTask(work.id, (task) => ({
-          ...task,
-          messages: withStoredId(task.messages, sentId, userMessageId),
-        }))
+      const { userMessageId: stored } = activity
+      if (sentId && stored && !turn.activity.userMessageId) {
+        noteArrived(work.id, [{ role: 'user', id: stored, local_key: sentId }])
       }
       trackTurnEvent(turn.activity, activity, event)
       const isText = isSameButText(turn.activity, activity)

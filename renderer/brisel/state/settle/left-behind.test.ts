@@ -13,10 +13,13 @@ vi.mock('../../api/turns', async (load) => ({
 }))
 vi.mock('../../api/conversations', async (load) => ({
   ...(await load<object>()),
-  fetchSessionResult: async (id: string) =>
-    isServerThere
-      ? { status: 'ok', task: { id, title: '', messages: stored[id] ?? [] } }
-      : { status: 'unavailable', code: 0 },
+  fetchSessionResult: async (id: string) => {
+    if (!isServerThere) return { status: 'unavailable', code: 0 }
+    const task = { id, title: '', messages: stored[id] ?? [] }
+    // A task that has only begun is called by its first message.
+    return stored[id] || !id.startsWith('a_') ? { status: 'ok', task } : { status: 'not_found' }
+  },
+  fetchSessions: async () => Object.keys(stored).map((id) => ({ id, createdAt: Date.now() })),
 }))
 
 beforeEach(() => {
@@ -55,7 +58,6 @@ test('what had not reached the server when the page was killed is back in its co
   page.clearQueue('done')
 
   const next = await openPage()
-  next.tasksStatus.set('ready')
   await vi.waitFor(() => expect(next.getComposerDraft('known')).toBe('Add a band\nAnd a cake'))
   expect([next.getComposerDraft('new'), next.getComposerDraft('done')]).toEqual([
     'Plan the party',
@@ -85,8 +87,6 @@ test('what the server has after all does not come back', async () => {
   // It may only just be starting.
   isServerThere = false
   const next = await openPage()
-  next.setTasks([{ id: 'party', title: '', messages: [], createdAt: Date.now() }])
-  next.tasksStatus.set('ready')
   await vi.advanceTimersByTimeAsync(3000)
   isServerThere = true
   await vi.advanceTimersByTimeAsync(3000)

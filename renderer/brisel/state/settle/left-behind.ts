@@ -21,15 +21,14 @@ import {
 } from '../../../lib/drafts/unsent-messages'
 import { pause } from '../../../lib/pause'
 import { isTemporaryId } from '../../../lib/temporary-id'
-import { fetchSessionResult } from '../../api/conversations'
+import { fetchSessionResult, fetchSessions } from '../../api/conversations'
 import { fetchInFlightStatus } from '../../api/turns'
 import { isUploaded } from '../../lib/turn/attachments'
 import { isSince, keysIn, withOwnKeys } from '../../lib/turn/arrival'
 import type { DisplayMessage, QueuedMessage } from '../../lib/turn/types'
 import { composerAttachments, dropAttachments } from '../store/composer'
 import { isOptimisticConversationId } from '../store/held-ids'
-import { outgoing } from '../store/queue'
-import { tasks, tasksStatus } from '../store/tasks'
+import { enqueueMessage, outgoing } from '../store/queue'
 import { addToDraft } from './redirect'
 
 const filesOf = (id: string): string => `unsent:${id}`
@@ -40,6 +39,7 @@ const unsentFrom = (taskId: string, sent: QueuedMessage): UnsentMessage => ({
   text: sent.text,
   sentAt: sent.sentAt ?? (sent.addonPending ? Date.now() : null),
   isTaken: sent.away === 'taken' || sent.away === 'answer',
+  isAnswer: sent.away === 'answer',
   isNew: isOptimisticConversationId(taskId),
 })
 
@@ -110,22 +110,28 @@ async function homeOf(message: UnsentMessage): Promise<string | null> {
   // A task that the server never named is gone with its page, and a new one can take its text.
   const isUnnamed = isTemporaryId(taskId)
   if (sentAt === null && !isNew) return isUnnamed ? 'new' : taskId
-  if (isTaken && (await fetchInFlightStatus(taskId)).in_flight) return null
-  const places = isUnnamed ? [id, ...(await begunSince(sentAt))] : [taskId]
-  const histories = await Promise.all(places.map(messagesOf))
-  const sent = { ...message, sentAt: sentAt ?? undefined }
-  const isThere = histories.some((history) => keysIn(withOwnKeys(history ?? [], [sent])).has(id))
-  if (isThere) return null
-  return isUnnamed || (isNew && !histories[0]) ? 'new' : taskId
+  if (isTaken && (await fetchInFlightStatus(taskId)).in_flight) {
+    if (!message.isAnswer) giveToTurn(message)
+    return null
+  }
+  const own = await messagesOf(isUnnamed ? id : taskId)
+  const others = isUnnamed && !own ? await messagesSince(sentAt) : []
+  const history = withOwnKeys([...(own ?? []), ...others], [{ ...message, sentAt: sentAt ?? 0 }])
+  if (keysIn(history).has(id)) return null
+  return isUnnamed || (isNew && !own) ? 'new' : taskId
 }
 
-const LISTED_WITHIN_MS = 10_000
+/** The turn that has it may still give it back. */
+function giveToTurn({ id, taskId, text }: UnsentMessage): void {
+  const message = { id, text, attachments: [], disabledConnections: [] }
+  enqueueMessage(taskId, { ...message, sentAt: Date.now(), away: 'taken' })
+}
 
 /** Servers that keep no names of messages gave such a task one of their own. */
-async function begunSince(sentAt: number | null): Promise<readonly string[]> {
-  await untilListed()
-  const begun = tasks.get().filter(({ createdAt }) => isSince(createdAt, sentAt))
-  return begun.map(({ id }) => id)
+async function messagesSince(sentAt: number | null): Promise<readonly DisplayMessage[]> {
+  const list = await fetchSessions()
+  const begun = Array.isArray(list) ? list.filter((task) => isSince(task.createdAt, sentAt)) : []
+  return (await Promise.all(begun.map(({ id }) => messagesOf(id)))).flatMap((found) => found ?? [])
 }
 
 const MOST_TRIES = 10
@@ -135,26 +141,8 @@ const TRY_AGAIN_MS = 1000
 async function messagesOf(id: string): Promise<readonly DisplayMessage[] | null> {
   for (let tries = 0; tries < MOST_TRIES; tries += 1) {
     const result = await fetchSessionResult(id)
-    if (result.status === 'ok') return result.task.messages
-    if (result.status === 'not_found') return null
+    if (result.status !== 'unavailable') return result.status === 'ok' ? result.task.messages : null
     await pause(TRY_AGAIN_MS)
   }
   return null
-}
-
-function untilListed(): Promise<void> {
-  return new Promise((resolve) => {
-    const look = () => {
-      if (tasksStatus.get() === 'loading') return
-      end()
-      clearTimeout(timer)
-      resolve()
-    }
-    const timer = setTimeout(() => {
-      end()
-      resolve()
-    }, LISTED_WITHIN_MS)
-    const end = tasksStatus.subscribe(look)
-    look()
-  })
 }

@@ -36,10 +36,6 @@ export const withLiveRow = (messages: Messages, activity: TurnActivity): Message
   liveRow(activity),
 ]
 
-/** The server has stored what the person sent, and tells under which id. */
-export const withStoredId = (messages: Messages, key: string, id: string): Messages =>
-  messages.map((row) => (!row.id && row.local_key === key ? { ...row, id } : row))
-
 /** The messages after the end of a turn: its answer stands where it streamed. */
 export function withFinishedTurn(messages: Messages, activity: TurnActivity): Messages {
   const answer = finishedRow(activity)

@@ -105,8 +105,8 @@ function receiveOpened({ task: session, knownIds }: LoadedConversation): void {
     return
   }
   work.failedCursor = null
-  const page = pageOf(session, { isLive, isServerInFlight: isRunning })
-  show(task ? withPage(task, page, { knownIds }) : { ...session, messages: page.messages })
+  const page = pageOf(session, { isLive, isServerInFlight: isRunning }, knownIds)
+  show(task ? withPage(task, page) : { ...session, messages: page.messages })
 }
 
 function show(task: TaskRecord): void {

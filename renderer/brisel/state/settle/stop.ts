@@ -7,16 +7,9 @@ import { fetchConversationWithRetry, withPage } from '../data/history'
 import { returnToComposer } from './redirect'
 import { releaseConversationId } from '../store/held-ids'
 import { notify } from '../store/toasts'
-import {
-  isInDoubt,
-  letGoOfTaken,
-  outgoingOf,
-  queueOf,
-  unconfirmed,
-  updateQueueItem,
-} from '../store/queue'
+import { isInDoubt, letGoOfTaken, outgoingOf, unconfirmed, updateQueueItem } from '../store/queue'
 import { taskFree } from '../store/task-free'
-import { changeTask, findTask, knownMessageIds } from '../store/tasks'
+import { changeTask, findTask } from '../store/tasks'
 import {
   inFlightIds,
   isFollowed,
@@ -74,30 +67,26 @@ async function stop(work: TaskWork, silent: boolean): Promise<boolean> {
   settleWaiters(work, STOPPED)
   endHere(work)
   if (code) void cancelScratchpad(code)
-  const waiting = queueOf(work.id).filter(({ id }) => before.has(id))
-  returnToComposer(
-    work.id,
-    waiting.filter(({ sentAt }) => !sentAt),
+  const isRead = !silent && !hadEnded && (await readAgain(work))
+  if (silent) letGoOfTaken(work.id)
+  giveBack(
+    work,
+    outgoingOf(work.id).filter(({ id }) => before.has(id)),
+    isRead,
   )
-  if (!silent) {
-    const isRead = !hadEnded && (await readAgain(work))
-    giveBackUnread(work, before, isRead)
-  }
-  letGoOfTaken(work.id)
   return true
 }
 
-/** What the agent may have read is in the history, then. Where that can't be had, the person can ask again. */
-function giveBackUnread(work: TaskWork, ids: ReadonlySet<string>, isRead: boolean): void {
-  const unread = outgoingOf(work.id).filter(
-    ({ id, away }) => ids.has(id) && (!away || away === 'taken'),
-  )
-  const isUnclear = (message: QueuedMessage) => !isRead || isInDoubt(message)
-  for (const { id } of unread.filter(isUnclear)) updateQueueItem(work.id, id, unconfirmed())
+/** The history tells what the agent has read. Of what may be on its way, only the person can ask again. */
+function giveBack(work: TaskWork, waiting: readonly QueuedMessage[], isRead: boolean): void {
+  const isUnclear = (message: QueuedMessage) =>
+    isInDoubt(message) || (message.away === 'taken' && !isRead)
+  for (const { id } of waiting.filter(isUnclear)) updateQueueItem(work.id, id, unconfirmed())
   returnToComposer(
     work.id,
-    unread.filter((message) => !isUnclear(message)),
+    waiting.filter((message) => !isUnclear(message) && message.away !== 'answer'),
   )
+  letGoOfTaken(work.id)
 }
 
 const NAMING_TIMEOUT_MS = 3000
@@ -128,12 +117,11 @@ function endHere(work: TaskWork): void {
 }
 
 async function readAgain(work: TaskWork): Promise<boolean> {
-  const knownIds = knownMessageIds(work.id)
   const page = await fetchConversationWithRetry(work.id, {
     skipLocalSidecar: true,
     timeoutMs: HISTORY_TIMEOUT_MS,
   })
   if (!page) return false
-  changeTask(work.id, (task) => ({ ...withPage(task, page, { knownIds }), status: 'idle' }))
+  changeTask(work.id, (task) => ({ ...withPage(task, page), status: 'idle' }))
   return true
 }

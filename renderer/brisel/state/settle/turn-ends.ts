@@ -9,7 +9,6 @@ import {
   type TurnCallbacks,
 } from '../../api/turns'
 import type { TaskRecord } from '../../lib/turn/types'
-import { neverStored } from '../../lib/turn/task-merge'
 import { pageOf, refreshSettledConversation, withPage } from '../data/history'
 import { releaseConversationId } from '../store/held-ids'
 import { isInDoubt, outgoingOf, updateQueueItem } from '../store/queue'
@@ -77,7 +76,6 @@ async function joinOther(work: TaskWork, sentId: string, isThere: boolean): Prom
 
 /** A message that did not get through goes back to where it waits. */
 function waitAgain(work: TaskWork, id: string): void {
-  if (!outgoingOf(work.id).some((message) => message.id === id)) return
   updateQueueItem(work.id, id, { away: undefined })
   dropUnsentRow(work.id, id)
 }
@@ -200,13 +198,14 @@ async function isRecoveryOver(work: TaskWork): Promise<boolean> {
   if (!result || result.status === 'unavailable' || isBusy(work)) return false
   if (result.status === 'ok') {
     renameTask(work, id)
-    const page = pageOf(result.task)
+    const page = pageOf(result.task, {}, knownIds)
     const isTold = status.in_flight || endOfTurn(page.messages, findTask(work.id)) !== null
-    const lost = lostPromptOf(work)
-    changeTask(work.id, (task) => (isTold ? settledTask : withPage)(task, page, { knownIds }))
+    changeTask(work.id, (task) => (isTold ? settledTask : withPage)(task, page))
     if (status.in_flight) {
-      // It is another message's turn: this one waits for its end.
-      if (lost) waitAgain(work, lost)
+      // It is another message's turn: what has not arrived waits for its end.
+      for (const { id: sent, away } of outgoingOf(work.id).filter(isInDoubt)) {
+        if (away) waitAgain(work, sent)
+      }
       followAgain(work)
       return true
     }
@@ -218,11 +217,4 @@ async function isRecoveryOver(work: TaskWork): Promise<boolean> {
     if (sentAt < late) updateQueueItem(work.id, own, { sentAt: undefined })
   }
   return !isUnclear(work)
-}
-
-/** The message whose turn was lost from sight, if the server does not have it. */
-function lostPromptOf(work: TaskWork): string | undefined {
-  const unsent = neverStored(findTask(work.id)?.messages ?? [])
-  const at = unsent.findLastIndex(isLostRow)
-  return unsent.findLast(({ role }, index) => index < at && role === 'user')?.local_key ?? undefined
 }

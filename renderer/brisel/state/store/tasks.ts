@@ -5,7 +5,7 @@ import { isAsking } from '../../lib/turn/open-question'
 import { mergeServerTasks } from '../../lib/turn/task-merge'
 import type { TaskRecord } from '../../lib/turn/types'
 import type { ListStatus } from './list-status'
-import { inFlightIds } from './work'
+import { currentIdOf, inFlightIds } from './work'
 
 type Tasks = readonly TaskRecord[]
 
@@ -85,7 +85,7 @@ function withOwnMarks(task: TaskRecord, held: TaskRecord | undefined): TaskRecor
 
 /** The messages that the window holds of a task, by id. Nothing for a task that it does not know. */
 export function knownMessageIds(id: string): ReadonlySet<string> | undefined {
-  const task = findTask(id)
+  const task = findTask(currentIdOf(id))
   return task && new Set(task.messages.flatMap((message) => message.id ?? []))
 }
 

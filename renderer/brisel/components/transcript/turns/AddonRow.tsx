@@ -60,7 +60,7 @@ export const AddonRow = memo(function AddonRow({ step, taskId, isLive }: AddonRo
             label={t(`chatView.addon.${key}`, { agent })}
             onMoveToQueue={
               canMove && isLive && id && own
-                ? () => void handleMoveAddonToQueue(taskId, id, text)
+                ? () => void handleMoveAddonToQueue(taskId, id)
                 : undefined
             }
           />

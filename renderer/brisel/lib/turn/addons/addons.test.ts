@@ -3,7 +3,7 @@ import { makeMessageKey } from '../../../../lib/drafts/message-key'
 import { forgetOwnAddonKeys, isAddonKey, isOwnAddonKey, registerOwnAddonKey } from './keys'
 import { addonEligibility, holdsDocumentRequest, mapAddonResult } from './offer'
 import { mergeSavedAddons } from './saved'
-import { applyAddonEvent, collectReturnedAddons, isAddonStep } from './steps'
+import { applyAddonEvent, isAddonStep } from './steps'
 import { addonStateView, queuedReasonKey } from './words'
 import type { DisplayMessage, TurnStep } from '../types'
 
@@ -67,23 +67,6 @@ describe('an added message', () => {
     const steps = fold(['added own1 7'])
     expect(steps).toMatchObject([{ id: 'addon-7', data: { own: true } }])
     expect(fold(['added own1 7', 'saved own1 7', 'added - -'], steps)).toBe(steps)
-  })
-
-  test('goes back to the queue when the turn did not read it', () => {
-    const steps = fold([
-      'returned own1 1',
-      'withdrawn own2 2',
-      'withdrawn own3 3',
-      'returned x 4',
-      'read own5 5',
-    ])
-    const returned = (handled: readonly string[]) =>
-      collectReturnedAddons(steps, new Set(handled), isOwn, new Set(['2']))
-    expect(returned([])).toEqual([
-      { addonId: '1', keys: ['1', 'own1'], text: 'And cake', reason: 'returned' },
-      { addonId: '2', keys: ['2', 'own2'], text: 'And cake', reason: 'moved' },
-    ])
-    expect(returned(['own1', '2'])).toEqual([])
   })
 })
 

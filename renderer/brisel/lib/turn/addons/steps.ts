@@ -152,35 +152,3 @@ function markOwn(
   )
   return step && !step.data.own ? replace(steps, step, { own: true }) : steps
 }
-
-// --- What goes back to the queue ------------------------------------------------------------
-
-export interface ReturnedAddon {
-  readonly addonId: string
-  readonly keys: readonly string[]
-  readonly text: string
-  readonly reason: 'returned' | 'moved'
-}
-
-/** A set of keys, however the caller keeps it. */
-export interface KeySet {
-  readonly has: (key: string) => boolean
-}
-
-/** The messages of this window that the turn did not read, each once. */
-export function collectReturnedAddons(
-  steps: readonly TurnStep[],
-  handled: KeySet,
-  isOwn: IsOwn,
-  withdrawRequested: KeySet,
-): readonly ReturnedAddon[] {
-  return steps.filter(isAddonStep).flatMap(({ data }) => {
-    const keys = [data.addon_id, data.local_key].filter((key) => key !== null)
-    const [addonId] = keys
-    if (addonId === undefined || data.text === '' || !keys.some(isOwn)) return []
-    if (keys.some((key) => handled.has(key))) return []
-    const wasMoved = data.state === 'withdrawn' && keys.some((key) => withdrawRequested.has(key))
-    if (data.state !== 'returned' && !wasMoved) return []
-    return [{ addonId, keys, text: data.text, reason: wasMoved ? 'moved' : 'returned' }]
-  })
-}

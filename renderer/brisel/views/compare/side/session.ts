@@ -21,11 +21,12 @@ import {
 } from '../../../api/turns'
 import type { ComparedSide } from '../../../lib/comparisons/comparison'
 import { keysIn, withOwnKeys } from '../../../lib/turn/arrival'
+import { withStoredIds } from '../../../lib/turn/task-merge'
 import { applyTurnEvent, createTurnActivity } from '../../../lib/turn/turn-activity'
 import type { DisplayMessage, TaskRecord, TurnActivity } from '../../../lib/turn/types'
 import { pageOf } from '../../../state/data/history'
 import { noteCheckEvent } from '../../../state/data/page-checks'
-import { withFinishedTurn, withLiveRow, withStoredId } from '../../../state/settle/live-row'
+import { withFinishedTurn, withLiveRow } from '../../../state/settle/live-row'
 
 export interface SideState {
   readonly task: TaskRecord | null
@@ -160,7 +161,8 @@ export function openSideSession(
         const activity = applyTurnEvent(own.activity, event)
         const { userMessageId } = activity
         if (localKey && userMessageId && !own.activity.userMessageId) {
-          changeMessages((messages) => withStoredId(messages, localKey, userMessageId))
+          const stored = { role: 'user', id: userMessageId, local_key: localKey } as const
+          changeMessages((messages) => withStoredIds(messages, [stored]))
         }
         if (userMessageId) deleteComposerDraft(unconfirmed)
         if (activity !== own.activity) frames.request()
