@@ -14,11 +14,13 @@ export async function* sortOutThoughts(
 ): AsyncGenerator<ModelPart> {
   let place: 'head' | 'thought' | 'answer' = 'head'
   let held = ''
-  /** What passes for thoughts until their last mark comes. */
+  /** What passes for thoughts until their last mark comes. Without one, it was the answer. */
   let supposed = unmarked.has(nameOf(request)) ? '' : null
+  let isMarked = false
   for await (const part of parts) {
-    // Thoughts that come by themselves have no marks, and who has no room left was still thinking.
-    if (part.kind === 'thought' || part.kind === 'cut-off') supposed = null
+    // Thoughts that come by themselves have no marks. Who has no room left, or calls a tool, was still thinking.
+    const isThought = part.kind === 'thought' || part.kind === 'cut-off'
+    if (isThought || (isMarked && part.kind === 'call-start')) supposed = null
     const isOver = part.kind === 'echo' || part.kind === 'call-start'
     if (isOver && supposed !== null && place === 'thought') {
       unmarked.delete(nameOf(request))
@@ -35,8 +37,8 @@ export async function* sortOutThoughts(
       const start = held.trimStart()
       // A mark can arrive in pieces.
       if (OPEN.startsWith(start)) continue
-      const isMarked = start.startsWith(OPEN)
-      if (isMarked) supposed = null
+      isMarked = start.startsWith(OPEN)
+      if (isMarked) supposed = ''
       place = isMarked || supposed !== null ? 'thought' : 'answer'
       if (place === 'answer') {
         yield { kind: 'text', text: held }

@@ -198,7 +198,8 @@ test('thoughts without their first mark are no part of the answer', async () => 
   const words = ['A gree', 'ting, then.\n</th', 'ink>', '\n\nGood ', 'morning']
   const thinking = [...words.map((content) => piece({ content })), ...finish('stop')]
   const brief = [piece({ content: 'Good ' }), piece({ content: 'night' }), ...finish('stop')]
-  const provider = await startTestProvider([thinking, thinking, brief])
+  const endless = says('<think>Good evening')
+  const provider = await startTestProvider([thinking, thinking, brief, endless])
   const { json, say } = await startTestServer()
   await json('PUT', '/settings/openai_base_url', { value: provider.url })
   const events = await say('Hello', { conversation: 'task-1' })
@@ -208,6 +209,8 @@ test('thoughts without their first mark are no part of the answer', async () => 
   // From then on they are known before the mark comes, and an answer without one is shown all the same.
   expect(textOf(await say('Hello')).trim()).toBe('Good morning')
   expect(textOf(await say('Hello'))).toBe('Good night')
+  // Nor does one vanish whose thoughts never end.
+  expect(textOf(await say('Hello'))).toBe('Good evening')
 })
 
 test('several files come with one answer, and one that is broken is asked for again', async () => {
