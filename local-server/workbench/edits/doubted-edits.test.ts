@@ -4,11 +4,20 @@ import { expect, test } from 'vitest'
 import { calls, says, startTestProvider } from '../../models/test-provider'
 import { startTestServer } from '../../testing'
 import { follow, testRepository } from '../../testing/coding'
+import { openDoubts } from './doubts'
+import { twiceWritten } from './written-twice'
 
 const CODE = 'function double(count) {\n  const much = count * 2\n  return much\n}\n'
 const edit = (path: string, old: string, next: string) => calls('edit', { path, old, new: next })
 const invites = edit('notes.md', 'Ann', 'Ann\n(other guests) …')
 const leavesOut = edit('a.js', CODE, 'function double(count) {\n  // ... existing code ...\n}\n')
+
+test('a day more with the hours of the one before goes in at once', () => {
+  const day = (name: string) => `## ${name}\n\nOpen from 7 to 18\nBread and cake\n`
+  const [monday, friday] = [day('Monday'), day('Friday')]
+  const added = `${monday}\n${day('Tuesday')}`
+  expect(twiceWritten(openDoubts(), `${monday}\n${friday}`, monday, added)).toBe(null)
+})
 
 test('a coding agent may write in a text what it insists on, and leaves no code out', async () => {
   const folder = testRepository({ 'notes.md': 'Ann\n', 'a.js': CODE, 'b.js': CODE, 'c.js': CODE })

@@ -39,6 +39,11 @@ it.each([
   expect(editText(file, old, next)).toEqual({ ok: true, text })
 })
 
+it('keeps the tabs of a file where a model writes blanks', () => {
+  const edited = editText('all:\n\tgo build\n', 'all:\n    go build', 'all:\n    go build .')
+  expect(edited).toEqual({ ok: true, text: 'all:\n\tgo build .\n' })
+})
+
 it('guesses at no copy in plain signs that stands there twice', () => {
   expect(editText('It’s. It‘s.', "It's", 'x')).toMatchObject({ ok: false })
 })

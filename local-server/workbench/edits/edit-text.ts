@@ -177,7 +177,7 @@ const indentOf = (line = '') => /^\s*/.exec(line)?.[0] ?? ''
 function indentedAs(there: readonly string[], copy: Copy): readonly string[] | null {
   const { old, next } = copy
   const outer = indentOf(there[0])
-  if (isIndentedAsThere(outer, copy))
+  if (outer !== '' && isIndentedAsThere(outer, copy))
     return next.map((line, at) => (at === 0 ? outer + line : line))
   const known = new Map<string, string>()
   const unclear = new Set<string>()
