@@ -1,5 +1,6 @@
 import { once } from 'node:events'
 import { extname, relative, sep } from 'node:path'
+import { unescape as decoded } from 'node:querystring'
 import { SOURCE_LOCALE } from '../../shared/i18n/locales'
 import type { SupportedLocale } from '../../shared/i18n/locales'
 import { openQueues } from '../../shared/queues'
@@ -76,7 +77,7 @@ async function start(
     const app = now()
     const home = app && `${homeOf(app)}/`
     if (!app || !home || !pathname.startsWith(home)) return notFound('This app')
-    return fileOf(app, decodeURIComponent(pathname.slice(home.length)), localeIn({ headers }))
+    return fileOf(app, decoded(pathname.slice(home.length)), localeIn({ headers }))
   })
   admitOwnPerson(server).unref()
   for (const port of ports) {
@@ -108,22 +109,34 @@ async function fileOf(app: Artifact, asked: string, locale: SupportedLocale): Pr
   return { kind: 'bytes', body, type, headers: { ...headers, 'Cache-Control': 'no-cache' } }
 }
 
+const HTML = 'text/html; charset=utf-8'
+const XHTML = 'application/xhtml+xml; charset=utf-8'
+const XML = 'application/xml; charset=utf-8'
+
 /** What a browser can run, as it wants to have it called. */
 const PAGES: ReadonlyMap<string, string> = new Map([
-  ['.htm', 'text/html; charset=utf-8'],
-  ['.html', 'text/html; charset=utf-8'],
-  ['.shtml', 'text/html; charset=utf-8'],
+  ['.atom', XML],
+  ['.ehtml', HTML],
+  ['.htm', HTML],
+  ['.html', HTML],
+  ['.rss', XML],
+  ['.shtm', HTML],
+  ['.shtml', HTML],
   ['.svg', 'image/svg+xml; charset=utf-8'],
-  ['.xht', 'application/xhtml+xml; charset=utf-8'],
-  ['.xhtml', 'application/xhtml+xml; charset=utf-8'],
-  ['.xml', 'application/xml; charset=utf-8'],
+  ['.xbl', XML],
+  ['.xht', XHTML],
+  ['.xhtm', XHTML],
+  ['.xhtml', XHTML],
+  ['.xml', XML],
+  ['.xsd', XML],
 ])
 const SCRIPTED =
-  /<(?:[^\s<>/]*:)?(?:a|script|iframe|embed|object)(?=[\s/>])|\son\w+\s*=\s*["']|<!entity|<\?xml-stylesheet/i
+  /<(?:[^\s<>/]*:)?(?:a|area|embed|form|i?frame|object|script)(?=[\s/>])|\son\w+\s*=\s*["']|<!entity|<\?xml-stylesheet/i
 
 /** Drawings without scripts belong to the program that people draw with. */
 async function runsScripts(path: string): Promise<boolean> {
-  const ending = extname(path).toLowerCase()
-  if (ending !== '.svg' && ending !== '.xml') return PAGES.has(ending)
+  const type = PAGES.get(extname(path).toLowerCase())
+  if (type === undefined) return false
+  if (type === HTML || type === XHTML) return true
   return SCRIPTED.test((await readWords(path, SOURCE_LOCALE)) ?? '')
 }

@@ -44,11 +44,17 @@ test.runIf(process.platform === 'linux')(
     // What another site can guess.
     expect([await ask('/'), await ask('/data.js')]).toEqual([404, 404])
 
-    const [plain, scripted] = [join(folder, 'plain.svg'), join(folder, 'scripted.svg')]
+    const plain = join(folder, 'plain.svg')
     await writeFile(plain, '<svg><path d="M0 0"/></svg>')
-    await writeFile(scripted, '<svg><s:script href="../../.env"/></svg>')
     expect(await open(server, plain)).toBe(plain)
-    expect(await open(server, scripted)).toBe(new URL('scripted.svg', address).href)
+    for (const [name, part] of [
+      ['scripted.svg', '<s:script href="../../.env"/>'],
+      ['framed.svg', '<h:frame src="javascript:0"/>'],
+      ['news.rss', '<h:script/>'],
+    ] as const) {
+      await writeFile(join(folder, name), `<svg>${part}</svg>`)
+      expect(await open(server, join(folder, name))).toBe(new URL(name, address).href)
+    }
 
     // The first server still has its port, as another program may have it by then.
     const port = await freePort()
