@@ -110,7 +110,7 @@ export const openArtifact = (path: string): Promise<unknown> =>
 
 const isOnThisMachine = (): boolean => host.isDesktop && host.isLocalApiOrigin()
 
-const MAY_RUN_SCRIPTS = /\.(?:[sx]?html?|xht|svg|xml)$/i
+const MAY_RUN_SCRIPTS = /\.(?:[esx]?html?|atom|rss|svg|xbl|xht|xml|xsd)$/i
 
 /**
  * Opens a file of this machine with the program that it has for it. Pages of the agent's have an address: from the
