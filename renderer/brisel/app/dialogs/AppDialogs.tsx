@@ -11,7 +11,6 @@ import { openDialog } from '../../state/dialogs'
 import { settingsPlace } from '../../state/settings-dialog'
 import { searchOpen } from '../../state/store/frame'
 import { toastsWanted } from '../../state/store/toasts'
-import { namedResults, openSearchResult, recentResults, search } from '../search'
 import { DialogHost } from './DialogHost'
 
 /** A page of the agent stands still under its question until the person has answered. */
@@ -39,25 +38,17 @@ export function AppDialogs() {
 
 const Toasts = createPart(async () => (await import('../../components/shell/toasts')).Toasts)
 
-const SearchPalette = createPart(
-  async () => (await import('../../components/shell/SearchPalette')).SearchPalette,
-)
+const SearchDialog = createPart(async () => (await import('./Search')).Search)
+
+/** What has been open once stays, so that it can leave the screen as it came. */
+function useWasOpen(isOpen: boolean): boolean {
+  const [wasOpen, setWasOpen] = useState(false)
+  if (isOpen && !wasOpen) setWasOpen(true)
+  return wasOpen
+}
 
 function Search() {
-  const open = useStore(searchOpen)
-  const [wasOpen, setWasOpen] = useState(false)
-  if (open && !wasOpen) setWasOpen(true)
-  if (!wasOpen) return null
-  return (
-    <SearchPalette
-      open={open}
-      onClose={() => searchOpen.set(false)}
-      findNamed={namedResults}
-      onSearch={search}
-      onSelect={openSearchResult}
-      recents={open ? recentResults() : []}
-    />
-  )
+  return useWasOpen(useStore(searchOpen)) && <SearchDialog />
 }
 
 const ArtifactViewer = createPart(
@@ -93,12 +84,8 @@ const SettingsDialog = createPart(
 
 /** For the time before somebody opens them. */
 export const loadDialogs = (): Promise<unknown> =>
-  Promise.all([SearchPalette.load(), SettingsDialog.load()])
+  Promise.all([SearchDialog.load(), SettingsDialog.load()])
 
-/** Stays once it has been open, so that it can leave the screen as it came. */
 function Settings() {
-  const isOpen = useStore(settingsPlace) !== null
-  const [wasOpen, setWasOpen] = useState(false)
-  if (isOpen && !wasOpen) setWasOpen(true)
-  return wasOpen && <SettingsDialog />
+  return useWasOpen(useStore(settingsPlace) !== null) && <SettingsDialog />
 }

@@ -15,7 +15,6 @@ import { scheduleState } from '../../lib/schedules/status'
 import { reloadTasks } from '../data/refresh'
 import { reloadSchedules, schedules } from '../data/schedules'
 import { openSchedule } from '../navigation'
-import { openRunTask } from '../schedules/runs'
 import { closeToast, notify } from '../store/toasts'
 import { selection } from '../store/selection'
 
@@ -77,7 +76,7 @@ export async function openNotice(notice: Identified): Promise<void> {
     void markNoticeRead(notice.id).catch(() => undefined)
   }
   const { taskId, scheduleId } = placeOf(notice)
-  if (taskId) await openRunTask(taskId)
+  if (taskId) await (await import('../schedules/runs')).openRunTask(taskId)
   else if (scheduleId) openSchedule(scheduleId)
 }
 
