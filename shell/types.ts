@@ -194,7 +194,10 @@ export interface ViewInput {
     method: 'Input.dispatchMouseEvent' | 'Input.dispatchKeyEvent' | 'Input.insertText',
     params: object,
   ): Promise<void>
-  /** Another page's frame gets no press and no key, wherever a page moves it, unless it, or one around it, was named here last. */
+  /**
+   * Presses and keys are for the page that was there when the input was opened. A frame gets none, wherever a page
+   * moves it, unless it, or one around it, was named here last.
+   */
   admit(frameId: string): Promise<void>
   /** Whether something came to a frame that it wasn't meant for, and was stopped there. */
   readonly wasRefused: boolean

@@ -32,7 +32,7 @@ const TRY_AGAIN_MS = 50
 const REVIVES_ONCE_IN_MS = 30_000
 
 const MOVED =
-  "another page's frame came to where this was meant to go, so it was held back; read the page again"
+  'another page came to where this was meant to go, so it was held back; read the page again'
 const NOTHING_PRESSED: Pick<ViewInput, 'wantsFile' | 'wasRefused'> = {
   wantsFile: false,
   wasRefused: false,
@@ -76,7 +76,7 @@ export class Tab implements BrowserTab {
     this.#options = options
     this.#dialogs = new TabDialogs(() => options.hooks.changed())
     this.#page = new TabPage(() => this.#opening, this.#dialogs)
-    this.#aim = new TabAim(this.#page)
+    this.#aim = new TabAim(this.#page, () => this.url)
     this.#beganBlank = !('adopted' in beginning)
     if ('adopted' in beginning) {
       this.#opening = Promise.resolve(beginning.adopted)

@@ -13,8 +13,8 @@ export interface InnerView extends View {
   readonly programKeys: ProgramKeys
   /** Lets its hidden script tell when it has handed back all keys. */
   askForKeys(): Promise<void>
-  /** Whether a program's press, or what it drags, has come to the page itself since, and not to a frame in it. */
-  hasMetPress(since: number): Promise<boolean>
+  /** Runs beside the page itself, where `programKeys` names what can be called. */
+  runHidden(expression: string): Promise<unknown>
   hasFrame(frameId: string): boolean
   toggleDevTools(): Promise<void>
   /** Gives the app's page its cookie, and any other view nothing. */

@@ -2,6 +2,7 @@ import type { Protocol } from 'devtools-protocol'
 import type { Keyboard } from '../window/keyboard'
 import type { Session } from '../browser/pipe'
 import type { Point, ViewInput } from '../types'
+import { createAdmission } from './admission'
 import { drop } from './drop'
 import type { Frames } from './frames'
 import type { InnerView } from './inner-view'
@@ -63,21 +64,18 @@ export function createInput(
     const patience = { leftMs: PATIENCE_MS, hasEnded: false }
     const send: Send = (method, params) =>
       session.send(method as 'Input.dispatchKeyEvent', params as never)
-    const lend = (act: (timestamp: number) => Promise<unknown>, code?: string) =>
-      keyboard().lend(view, patience, act, code)
-    const { admits, meets } = view.programKeys
-    let admitted: string | null = null
-    const runAdmitted = async (expression: string): Promise<readonly unknown[]> =>
-      admitted === null ? [] : frames.runWithin(admitted, expression)
-    /** A frame whose scripts are off has none of ours, which could stop a press or tell of it. */
-    let isSilent = false
+    const admission = createAdmission(view, frames)
+    // A page that stands still must not keep the input taken.
+    const isReady = admission.begin()
     const isMeant = async (since: number) => {
-      const inFrames = await runAdmitted(`globalThis['${meets}'](${since})`)
-      const isHere = isSilent || inFrames.includes(true) || (await view.hasMetPress(since))
-      if (!isHere) refused += 1
-      return isHere
+      const hasMet = await admission.hasMet(since)
+      if (!hasMet) refused += 1
+      return hasMet
     }
-    /** Then it is let go elsewhere: until that, such a frame can do nothing. */
+    /**
+     * Where a frame's scripts are off, ours are, too. It can do nothing before a press is let go, so that is let go
+     * elsewhere.
+     */
     let isAstray = false
     // A click on a file field would open the system's dialog, for a program that can't use it.
     session.tell('Page.setInterceptFileChooserDialog', { enabled: true })
@@ -86,19 +84,16 @@ export function createInput(
     const wantedBefore = filesWanted
     const refusedBefore = refused
     return {
-      async admit(frameId) {
-        admitted = frameId
-        const heard = await runAdmitted(`globalThis['${admits}'](true)`)
-        isSilent = heard.some((answer) => answer !== true)
-      },
+      admit: (frameId) => admission.add(frameId),
       async send(method, params) {
         if (patience.hasEnded) throw new Error('The input has ended')
         const { type = '', code = '', x = 0, y = 0 } = params as SentInput
         if (dragged && type.startsWith('mouse') && type !== 'mouseReleased') return
         const marked = { ...params, tangentialPressure: PRESS_MARK }
+        if (type !== 'mouseMoved') await isReady
         if (type === 'mousePressed') {
           const since = Date.now()
-          await lend(() => send(method, marked))
+          await keyboard().lend(view, patience, () => send(method, marked))
           isAstray = !(await isMeant(since))
         }
         // The page hears of moves once a frame. Whatever comes next comes behind them.
@@ -107,7 +102,9 @@ export function createInput(
           await send(method, isAstray ? { ...marked, ...NOWHERE } : marked)
         else if (method === 'Input.dispatchMouseEvent') await send(method, params)
         else {
-          const press = () => lend((timestamp) => send(method, { ...params, timestamp }), code)
+          const act = (timestamp: number) => send(method, { ...params, timestamp })
+          const key = { code, isDown: type !== 'keyUp' }
+          const press = () => keyboard().lend(view, patience, act, key)
           for (let tries = 1; !(await press()) && tries < TRIES;) tries += 1
         }
         // A busy page begins to drag only now.
@@ -128,7 +125,7 @@ export function createInput(
         isTaken = false
         if (dragged) breakOff(dragged)
         showApp()
-        void runAdmitted(`globalThis['${admits}'](false)`)
+        admission.end()
         session.tell('Page.setInterceptFileChooserDialog', { enabled: false })
         session.tell('Input.setInterceptDrags', { enabled: false })
       },

@@ -142,10 +142,11 @@ function keepFocus() {
  * @returns {Guard}
  */
 export function guardKeyboard({ announces, opens, holds, admits, meets }, tell, mark) {
-  // A page could also move the focus into another site's frame, right before a key comes.
-  let isAdmitted = window === window.top
+  // Right before a press or a key comes, a page could lead it into another site's: by moving a frame or the focus, or
+  // by going there itself. So what is meant is this very document.
+  let isAdmitted = false
   Reflect.set(globalThis, admits, (/** @type {boolean} */ isMeant) => {
-    isAdmitted = isMeant || window === window.top
+    isAdmitted = isMeant
     return true
   })
   let announced = NOTHING
@@ -172,7 +173,7 @@ export function guardKeyboard({ announces, opens, holds, admits, meets }, tell, 
       if (key === announces) {
         // It is announced once more, there.
         if (focus.restore()) return stop(event)
-        // A press of the mouse is announced wherever the focus is, and a key by Shift.
+        // By Shift: what comes does something where the focus is. A press of the mouse does so elsewhere.
         const isKept = event.shiftKey && !isAdmitted
         if (!isKept) announced = { timeStamp, code }
         tell({ kind: isKept ? 'refused' : 'announced', number: event.keyCode })

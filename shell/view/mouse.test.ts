@@ -24,13 +24,13 @@ test('a program’s press reaches the frames that it was meant for, and the pers
   const tab = await opened.window.addView({ partition }, null)
   await tab.load(`http://127.0.0.1:${port}/`)
   const loaded = `new Promise((done) => { frame.onload = () => requestAnimationFrame(() => requestAnimationFrame(done)) })`
-  const press = async (more: string, isMeant: boolean, then = '0') => {
+  const press = async (more: string, isMeant: boolean, then?: () => Promise<unknown>) => {
     pressed.length = 0
     await tab.evaluate(`document.body.innerHTML = ${JSON.stringify(framed(port, more))}; ${loaded}`)
     const input = await tab.openInput()
     const frame = await tab.frameOf('document.querySelector("iframe")')
     if (isMeant && frame) await input?.admit(frame.frameId)
-    await tab.evaluate(then)
+    await then?.()
     const at = { x: 100, y: 100, button: 'left', clickCount: 1 }
     await input?.send('Input.dispatchMouseEvent', { type: 'mousePressed', ...at })
     await input?.send('Input.dispatchMouseEvent', { type: 'mouseReleased', ...at })
@@ -43,8 +43,10 @@ test('a program’s press reaches the frames that it was meant for, and the pers
   // Ours are off there, too.
   expect(await press('sandbox', false)).toEqual([0, true])
   expect(await press('sandbox', true)).toEqual([1, false])
-  const again = `frame.src = frame.src + '?'; ${loaded}`
+  const again = () => tab.evaluate(`frame.src = frame.src + '?'; ${loaded}`)
   expect(await press('', true, again)).toEqual([0, true])
+  const elsewhere = () => tab.load(`http://localhost:${port}/`)
+  expect(await press('', true, elsewhere)).toEqual([0, true])
   const hands = tab.protocol()
   const at = { x: 100, y: 100, button: 'left', clickCount: 1 } as const
   await hands.send('Input.dispatchMouseEvent', { type: 'mousePressed', ...at })

@@ -114,7 +114,7 @@ export async function createView(home: ViewHome, identity: ViewIdentity): Promis
     onHistory: hearing.onHistory,
   })
   /** In the main frame. */
-  const runHidden = async (expression: string) => {
+  const runHidden = async (expression: string): Promise<unknown> => {
     const { executionContextId: contextId } = await session.send('Page.createIsolatedWorld', {
       frameId: frames.mainFrameId,
       worldName: HIDDEN_WORLD,
@@ -133,12 +133,7 @@ export async function createView(home: ViewHome, identity: ViewIdentity): Promis
     async askForKeys() {
       await runHidden(`globalThis['${marks.keys.announces}']()`)
     },
-    hasMetPress: (since) =>
-      runHidden(`globalThis['${marks.keys.meets}'](${since})`).then(
-        (hasCome) => hasCome !== false,
-        // Where the page is just moving on, the press did it.
-        () => true,
-      ),
+    runHidden,
     get url() {
       return loads.url()
     },

@@ -51,6 +51,15 @@ export interface Patience {
   hasEnded: boolean
 }
 
+interface LentKey {
+  /** Its place on a keyboard, for one that is to be let through. */
+  readonly code: string
+  /** It writes or presses something where the focus is, and does so only in a page that it is meant for. */
+  readonly isDown: boolean
+}
+/** A press of the mouse needs the keyboard, and goes elsewhere. */
+const NO_KEY: LentKey = { code: '', isDown: false }
+
 /** @param timestamp in seconds, as the browser's protocol counts them */
 type Act = (timestamp: number) => Promise<unknown>
 
@@ -58,10 +67,8 @@ export interface Keyboard {
   /**
    * Runs `act` while the view has the keyboard. Keys with the time that it gets are let through; what the person
    * types meanwhile is pressed again after it. False for a key that the page never got.
-   * @param code the place of the key on a keyboard, for one that is to be let through. None for a press of the mouse,
-   *   which needs the keyboard and goes elsewhere.
    */
-  lend(view: InnerView, patience: Patience, act: Act, code?: string): Promise<boolean>
+  lend(view: InnerView, patience: Patience, act: Act, key?: LentKey): Promise<boolean>
   /** Until it is taken back, the app's page doesn't notice that it lends the keyboard. */
   hideFromApp(): Off
   /** Puts the person's keyboard into a view. */
@@ -124,7 +131,7 @@ export function createKeyboard(page: HostPage, main: InnerView): Keyboard {
     )
   }
   /** The focus may still be on its way: only the view itself knows that it has come. */
-  const announce = async (view: InnerView, { code, at }: ProgramKey, isKey: boolean) => {
+  const announce = async (view: InnerView, { code, at }: ProgramKey, isDown: boolean) => {
     announced = 1 + (announced % 6)
     const isHeard = new Promise<Answer['kind']>((resolve) => {
       answerAnnouncement = resolve
@@ -133,7 +140,7 @@ export function createKeyboard(page: HostPage, main: InnerView): Keyboard {
       code,
       timestamp: at / 1000,
       windowsVirtualKeyCode: announced,
-      modifiers: isKey ? SHIFT : 0,
+      modifiers: isDown ? SHIFT : 0,
     })
     // The page may have led the focus on to one of its frames.
     for (let waited = 0; waited < LEND_MS; waited += ANNOUNCE_AGAIN_MS) {
@@ -174,16 +181,16 @@ export function createKeyboard(page: HostPage, main: InnerView): Keyboard {
           main.session.tell('Emulation.setFocusEmulationEnabled', { enabled: false })
       }
     },
-    async lend(view, patience, act, code) {
+    async lend(view, patience, act, { code, isDown } = NO_KEY) {
       while (!patience.hasEnded) {
         if (view !== owner) await untilPause(patience)
         const done: { acting?: Promise<unknown>; key?: ProgramKey } = {}
         await inTurn(async () => {
           const isLent = await borrow(view, patience)
           if (isLent === false) return
-          const key = { code: code ?? '', at: Date.now(), isLost: false }
+          const key = { code, at: Date.now(), isLost: false }
           pressed = [key, ...pressed.slice(0, MOST_REMEMBERED - 1)]
-          const heard = isLent && (await announce(view, key, code !== undefined))
+          const heard = isLent && (await announce(view, key, isDown))
           // Pressed again, it would go to the same frame.
           if (heard === 'refused') done.acting = Promise.resolve()
           if (heard === 'announced') {
