@@ -34,6 +34,23 @@ test.each([
   },
 )
 
+test('what is written anew in place of a row is counted like it', () => {
+  const item = (name: string, price: number, at: number): readonly Cell[] => [
+    name,
+    price,
+    { amount: 7, format: '0" %"' },
+    { formula: `B${at}*(1+C${at}/100)`, value: 0 },
+  ]
+  const sum: readonly Cell[] = ['All', { formula: 'SUM(B2:B3)', value: 0 }]
+  const rows = [['Item', 'Price', 'Tax', 'Total'], item('Rye', 2, 2), item('Oats', 3, 3), sum]
+  const looks = rows.map((cells) => ({ look: 'plain', cells }) as const)
+  const file = spreadsheet([{ name: 'Stock', widths: [], rows: looks }])
+  const changed = changedWorkbook(file, readPackage(file)?.replace('Rye,2,7', 'Corn,5,20%') ?? '')
+  const lines = readPackage(changed ?? Buffer.of())?.split('\n') ?? []
+  expect(lines[2]).toBe('Corn,5,20,=B2*(1+C2/100) → 6')
+  expect(lines[4]).toBe('All,=SUM(B2:B3) → 8')
+})
+
 const SAVED = readFileSync(new URL('../reading/samples/hours.xlsx', import.meta.url))
 const TEXT = readPackage(SAVED) ?? ''
 

@@ -80,7 +80,7 @@ export function changedWorkbook(bytes: Uint8Array, given: string): Buffer | null
   }
   // Programs note in which order they worked formulas out, and trust that.
   const { [CHAIN]: _chain, ...others } = parts
-  return zip({
+  const changed = zip({
     ...others,
     ...written,
     [BOOK]: movedNames(part(BOOK), moves),
@@ -92,6 +92,7 @@ export function changedWorkbook(bytes: Uint8Array, given: string): Buffer | null
       ]),
     ),
   })
+  return styles.areSharesWhole() ? changedWorkbook(changed, readPackage(changed) ?? '') : changed
 }
 
 interface Change {

@@ -1,7 +1,7 @@
 import { columnName, columnOf } from '../columns'
 import { asSheet, isCell, isColumns, isFormula, isRows, sheetNamed, tokensOf } from './tokens'
 import { matchColumns, widthOf } from './matched-columns'
-import { matchRows, outOfOrder, withJumped } from './matched-rows'
+import { matchRows, outOfOrder, withJumped, withRewritten } from './matched-rows'
 import type { NewPlaces } from './matched-rows'
 import type { WrittenSheet } from '../written-sheets'
 
@@ -54,16 +54,16 @@ function moveBetween(before: WrittenSheet, after: WrittenSheet): Move {
       ]
   const steady = matchRows(olds, news)
   const rows = withJumped(olds, news, steady)
+  const jumped = rows.flatMap((now, old) => (now !== null && steady[old] === null ? [old] : []))
+  const places = withRewritten(rows, news.length)
   return {
     before,
     after,
     rows: {
       count: before.rows.length,
       added: after.rows.length - before.rows.length,
-      places: rows,
-      jumped: new Set(
-        rows.flatMap((now, old) => (now !== null && steady[old] === null ? [old] : [])),
-      ),
+      places,
+      jumped: new Set(jumped),
     },
     columns: {
       count: width,
@@ -71,7 +71,7 @@ function moveBetween(before: WrittenSheet, after: WrittenSheet): Move {
       places: columns,
       jumped: outOfOrder(columns),
     },
-    known: new Set(steady),
+    known: new Set(places.filter((_, old) => !jumped.includes(old))),
   }
 }
 

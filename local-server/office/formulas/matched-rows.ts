@@ -113,3 +113,20 @@ export function withJumped(before: Rows, after: Rows, places: NewPlaces): NewPla
     return now ?? (gone.get(values) === 1 ? (free.get(values) ?? null) : null)
   })
 }
+
+/** A row that was written anew where it stood is the same: what is between its neighbours is as long as before. */
+export function withRewritten(places: NewPlaces, count: number): NewPlaces {
+  const found = [...places]
+  const taken = new Set(places)
+  for (let start = 0; start < found.length; start += 1) {
+    if (found[start] !== null) continue
+    let end = start
+    while (end < found.length && found[end] === null) end += 1
+    const first = (found[start - 1] ?? -1) + 1
+    const isAsLong = (end < found.length ? (found[end] ?? 0) : count) - first === end - start
+    const now = Array.from({ length: end - start }, (_, at) => first + at)
+    if (isAsLong && !now.some((row) => taken.has(row))) found.splice(start, now.length, ...now)
+    start = end
+  }
+  return found
+}
