@@ -31,10 +31,13 @@ export function one(value: Value): Result {
   return only
 }
 
+/** Programs count with "12:34" and "1,5" as well, each in its own language. */
+const FIGURES = /^\d[\d\s.,:/-]*$/
+
 export function numberOf({ value }: Result): number {
   const number = value === null ? 0 : value === '' ? Number.NaN : Number(value)
-  if (Number.isNaN(number)) throw new FormulaFault('#VALUE!')
-  return number
+  if (!Number.isNaN(number)) return number
+  throw FIGURES.test(String(value)) ? new NotKnown() : new FormulaFault('#VALUE!')
 }
 
 /** Programs count with 15 digits, and so do people: 0.1 + 0.2 is 0.3. */
