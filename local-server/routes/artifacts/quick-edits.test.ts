@@ -14,7 +14,7 @@ test('a change asked for beside an artifact is made, shown in its chat, and take
     }),
     says('It says oat milk now.'),
     says('Two litres will do.'),
-    says('CHAT'),
+    says('CHAT – not about this list.'),
     [
       piece({ content: 'I change it.' }),
       ...calls('change_file', { file: 'list.md', content: '- tea', summary: 'Tea' }),
