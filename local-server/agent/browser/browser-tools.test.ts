@@ -210,10 +210,10 @@ test.each([
 })
 
 const SEARCHED = `
-  Search messages, searchTerm, twotabsearchtextbox, Find a store, Type to search…, Produktsuche, Suchbegriff, Was suchen Sie?,
+  Search messages, Search or type a message, searchTerm, twotabsearchtextbox, Find a store, Type to search…, Produktsuche, Suchbegriff, Was suchen Sie?,
   Nachrichten durchsuchen, Händlersuche, Que recherchez-vous ?, Buscar productos, Cerca un prodotto, Pesquise aqui, 商品を検索`
 const SENT = `
-  Message to research, Comment on these findings, Message #search, Reply to the search team, Comments such as yours,
+  Message to research, Comment on these findings, Message #search, Your reply to the search team, Comments such as yours,
   Nachricht an Besucher, Versuche es hier, Arztbesuche, Ihre Frage an die Suchtberatung, Kommentar zur Suche, Mensaje`
 
 test.each([

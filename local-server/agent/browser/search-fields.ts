@@ -16,8 +16,12 @@ const SEARCHES = new RegExp(
   'iu',
 )
 
-/** One message is written, "Message #search" too. Of several it can be a search: "Messages: find one". */
+/** One message is written, and several are searched. */
 const WRITES =
-  /^\P{L}*(?:message|comment|reply|nachricht|kommentar|antwort|mensaje|comentario|respuesta|commentaire|réponse|messaggio|commento|risposta|mensagem|comentário|resposta)(?!\p{L})/iu
+  /(?<!\p{L})(?:message|comment|reply|nachricht|kommentar|antwort|mensaje|comentario|respuesta|commentaire|réponse|messaggio|commento|risposta|mensagem|comentário|resposta)(?!\p{L})/iu
 
-export const isForSearch = (name: string): boolean => !WRITES.test(name) && SEARCHES.test(name)
+/** What comes first counts: "Message #search" and "Your reply to the search team", but "Search or type a message". */
+export function isForSearch(name: string): boolean {
+  const [searches, writes] = [name.search(SEARCHES), name.search(WRITES)]
+  return searches !== -1 && (writes === -1 || searches < writes)
+}
