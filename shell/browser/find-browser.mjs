@@ -25,7 +25,7 @@ const SCRIPT_BYTES = 100_000
 export function findBrowser(chosen = process.env.BRISEL_BROWSER) {
   if (chosen) {
     if (isProgram(chosen)) return chosen
-    throw new Error(`There is no browser at ${chosen}. Correct the setting, or remove it.`)
+    throw new Error(`There is no browser at ${chosen}. Correct BRISEL_BROWSER, or remove it.`)
   }
   const folders = (process.env.PATH ?? '').split(delimiter).filter(Boolean)
   const programs = [
