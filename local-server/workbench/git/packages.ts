@@ -1,6 +1,6 @@
 import { rename, rm } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
-import { isFolder } from '../../../node/files'
+import { inside, isFolder } from '../../../node/files'
 import { copyWithJunctions, moved } from '../../../node/junctions'
 import { runToItsEnd } from '../tools/command'
 import { askGit } from './git'
@@ -31,8 +31,9 @@ export async function dropPackages(tree: string) {
 
 /** Half a copy of a killed server is begun anew. */
 async function copyOnce(root: string, tree: string, path: string, signal: AbortSignal) {
-  const [from, to] = [join(root, path), join(tree, path)]
-  if (await isFolder(to)) return
+  const [from, to] = [join(root, path), await inside(tree, path)]
+  // A task's own programs may have put a link there, which leads elsewhere.
+  if (to === null || (await isFolder(to))) return
   const draft = `${to}.new`
   await rm(draft, { recursive: true, force: true })
   if (process.platform === 'win32') {
