@@ -7,9 +7,7 @@ import type { Amount } from './spreadsheet'
 const AMOUNT = /^([+\-−]?)[$€£]?((?:0|[1-9][\d,]*)(?:\.\d+)?)(%?)$/
 /** Some people write "€1.35", and others "1.35 €". */
 const UNIT_FIRST = /^[+\-−]?[A-Z]{0,2}\p{Sc}/u
-/** They follow their figure without a space: "1,200円". */
-const EASTERN_UNIT = /(?<=^[+\-−]?\d[\d.,]*)\s?[円元원]$/
-const UNIT = new RegExp(`[円元원]|${CURRENCY}`, 'u')
+const UNIT = new RegExp(CURRENCY, 'u')
 
 type Typed = string | number | Amount
 
@@ -24,9 +22,8 @@ export function typedCells(given: readonly (readonly string[])[]): readonly (rea
   const width = rows.reduce((widest, row) => Math.max(widest, row.length), 0)
   const columns = Array.from({ length: width }, (_, at) => {
     const column = rows.map((row) => row[at] ?? '')
-    const figures = column.map((written) => written.replace(EASTERN_UNIT, ''))
     const isFine = column.some((written) => FINE.test(written))
-    return plainFigures(figures, texts).map((plain, row) =>
+    return plainFigures(column, texts).map((plain, row) =>
       plainOf(column[row] ?? '', plain, isFine),
     )
   })

@@ -181,7 +181,7 @@ const UNDER_HEAD = '<w:tcBorders><w:bottom w:val="single" w:sz="6" w:color="1D2B
 
 /** Also where its last row, with the total, has none of them. */
 function hasFigures(rows: readonly (readonly Words[])[], column: number): boolean {
-  const texts = rows.slice(1).map((row) => textOf(row[column] ?? '').replace(/\s?[円元원]$/, ''))
+  const texts = rows.slice(1).map((row) => textOf(row[column] ?? ''))
   const filled = texts.filter((text) => text.trim() !== '')
   const figures = columnNumbers(filled).filter((number) => number !== null)
   return figures.length > filled.length / 2

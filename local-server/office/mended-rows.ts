@@ -3,7 +3,7 @@ import { separatorOf } from '../../shared/csv'
 import { isMarkdownTable, quoteFormulas, sheetTexts } from './written-sheets'
 
 const SIGN = String.raw`^\(?[+\-−]?\s?(?<before>${CURRENCY})?\s?`
-const UNIT = String.raw`\s?(?<after>${CURRENCY}|[%円元원]|\p{L}{1,3}[²³]?)?\)?$`
+const UNIT = String.raw`\s?(?<after>${CURRENCY}|%|\p{L}{1,3}[²³]?)?\)?$`
 const amount = (digits: string) => new RegExp(SIGN + digits + UNIT, 'u')
 
 const GROUPED = amount(String.raw`[1-9]\d{0,2}(?:,\d{3})+(?:\.\d+)?`)

@@ -10,6 +10,7 @@ test.each<[string, readonly string[], readonly (number | null)[]]>([
   ['blanks and apostrophes', ['1 200,5', '12 %', "CHF 1'200"], [1200.5, 12, 1200]],
   ['dollars of other countries', ['R$ 1.387,83', 'US$ 9,50'], [1387.83, 9.5]],
   ['other currencies', ['1 234,50 Kč', '9,90 zł', '250 kr', '5 lei'], [1234.5, 9.9, 250, 5]],
+  ['signs of the East', ['1,200円', '80 元', '−3,000원'], [1200, 80, -3000]],
   ['no other notation', ['1.200', '2.125', '1,200'], [1.2, 2.125, 1200]],
   ['both', ['1,23', '4.5'], [null, 4.5]],
   ['no figures', ['14.03.2026', 'Roggen 1,5', '030 1234'], [null, null, null]],

@@ -8,7 +8,7 @@ import { parseCellNumber, withoutEmphasis } from './cells'
 type DecimalMark = '.' | ','
 
 /** Signs, codes, and what people write behind their prices. */
-export const CURRENCY = String.raw`(?<![A-Z])[A-Z]{1,2}\$|[$€£¥￥₹₩₺₽₴₪₫]|(?<!\p{L})(?:EUR|USD|GBP|CHF|CZK|PLN|HUF|RON|SEK|NOK|DKK|Kč|zł|kr\.?|Ft|lei)(?!\p{L})`
+export const CURRENCY = String.raw`(?<![A-Z])[A-Z]{1,2}\$|[$€£¥￥₹₩₺₽₴₪₫円元원]|(?<!\p{L})(?:EUR|USD|GBP|CHF|CZK|PLN|HUF|RON|SEK|NOK|DKK|Kč|zł|kr\.?|Ft|lei)(?!\p{L})`
 const FIGURE = new RegExp(
   String.raw`^([+\-−]?)\s?(${CURRENCY})?\s?([+\-−]?)(\d(?:[\d.,'’\s]*\d)?)\s?(${CURRENCY}|[%kKMB])?$`,
   'u',
