@@ -1,14 +1,37 @@
 // Everything that must hold, in one run: format, lint, types, import and style rules, unused code, tests.
 import { spawn } from 'node:child_process'
-import { chmodSync, existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { chmodSync, existsSync, mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
-import { join, relative } from 'node:path'
+import { join, relative, resolve } from 'node:path'
 import { stripVTControlCharacters } from 'node:util'
 import { ensureBrowser, ensurePackages, root } from './setup.mjs'
 import { inTurn } from './turn.mjs'
 
+const wanted = process.argv.slice(2)
+const unknown = wanted.find((name, at) => !isOption(name, at) && !hasTests(name))
+if (unknown) {
+  console.error(`No test file has “${unknown}” in its path.`)
+  process.exit(1)
+}
+
 process.env.BRISEL_BROWSER = ensureBrowser()
 await inTurn(ensurePackages)
+
+/** The test runner takes any of its own, and what follows one may be its value. */
+function isOption(name, at) {
+  return name.startsWith('-') || /^-[^=]+$/.test(wanted[at - 1] ?? '')
+}
+
+/** Whoever misspells a path needn't wait for a build and all checks to hear of it. */
+function hasTests(name) {
+  const part = relative(root, resolve(name.replace(/:\d+$/, ''))).toLowerCase()
+  const folders = 'main shell shared node local-server stand-ins renderer tests'.split(' ')
+  return folders.some((folder) =>
+    readdirSync(join(root, folder), { recursive: true })
+      .map((file) => join(folder, file).toLowerCase())
+      .some((file) => /\.test\.tsx?$/.test(file) && file.includes(part)),
+  )
+}
 
 const bin = (name) => join(root, 'node_modules', name)
 /** What these found out stays for the next run, beside what is committed. */
@@ -53,6 +76,12 @@ function check([name, args]) {
 
 const isWatched = process.stdout.isTTY
 
+/** What somebody can read of an error: where the test runner was by then helps nobody. */
+const plainLines = (text) =>
+  stripVTControlCharacters(text)
+    .split('\n')
+    .filter((line) => !/^ +at .*(?:node_modules|<anonymous>)/.test(line))
+
 /** Tells of each failure in a line, and what it said first below. */
 function tellFailures({ testResults }) {
   for (const { name, message, assertionResults } of testResults) {
@@ -61,9 +90,7 @@ function tellFailures({ testResults }) {
     if (failed.length === 0 && message)
       console.log(`FAILED ${file}\n${stripVTControlCharacters(message)}`)
     for (const { fullName, failureMessages } of failed) {
-      const said = stripVTControlCharacters(failureMessages[0] ?? '')
-        .split('\n')
-        .map((line) => line.slice(0, 300))
+      const said = plainLines(failureMessages[0] ?? '').map((line) => line.slice(0, 300))
       console.log(`FAILED ${file}: ${fullName}\n  ${said.slice(0, 12).join('\n  ')}`)
     }
   }
@@ -78,8 +105,7 @@ function tests(args) {
   // A database that root starts runs as somebody else, who has a folder in here.
   chmodSync(folder, 0o711)
   const report = join(folder, 'report.json')
-  const stray = `--reporter=${join(root, 'scripts/stray-errors.mjs')}`
-  const reporters = ['--reporter=json', `--outputFile.json=${report}`, stray]
+  const reporters = [`--reporter=${join(root, 'scripts/test-report.mjs')}`]
   if (isWatched) reporters.push('--reporter=dot')
   return new Promise((resolve) => {
     const child = spawn(
@@ -91,6 +117,7 @@ function tests(args) {
           ...process.env,
           NODE_ENV: 'test',
           TMPDIR: folder,
+          BRISEL_TEST_REPORT: report,
           BRISEL_TEST_NOTES: notes(`tests/${args.join()}`),
         },
         stdio: isWatched ? 'inherit' : ['ignore', 'ignore', 'pipe'],
@@ -107,19 +134,12 @@ function tests(args) {
       }
       // A run that breaks outside any test still counts as one failure.
       const failed = Math.max(counts?.numFailedTests ?? 0, code === 0 ? 0 : 1)
+      const files = (counts?.testResults ?? []).filter((file) => file.status === 'failed')
       if (failed > 0 && !isWatched) {
         if (counts) tellFailures(counts)
-        if (!counts?.numFailedTests) {
-          const said = stripVTControlCharacters(Buffer.concat(errors).toString())
-          const isNamedWrong = counts?.testResults.length === 0 && said.trim() === ''
-          console.log(
-            isNamedWrong
-              ? `FAILED No test file has ${args.join(' or ')} in its path`
-              : `FAILED outside of any test\n${said}`,
-          )
-        }
+        const said = plainLines(Buffer.concat(errors).toString()).join('\n')
+        if (files.length === 0) console.log(`FAILED outside of any test\n${said}`)
       }
-      const files = (counts?.testResults ?? []).filter((file) => file.status === 'failed')
       resolve({ passed: counts?.numPassedTests ?? 0, failed, files: files.map(({ name }) => name) })
     })
   })
@@ -164,7 +184,6 @@ function buildApart() {
   })
 }
 
-const wanted = process.argv.slice(2)
 const holding = Promise.all(checks.map(check))
 const runs = wanted.length > 0 ? [await buildApart().then(() => tests(wanted))] : await allTests()
 const held = await holding
