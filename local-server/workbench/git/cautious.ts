@@ -42,9 +42,14 @@ async function filtersOf(
 /** Some hold a password. */
 const markOf = (filter: string) => createHash('sha256').update(filter).digest('hex')
 
+/** For a repository that fetches what it lacks. */
+const FETCHES = 'fetches later'
+
 /** Tells the filters of a folder from those that come later. */
-export const marksOfFilters = async (folder: string): Promise<readonly string[]> =>
-  [...(await filtersOf(folder, OF_ANYBODY)).values()].map(markOf)
+export async function marksOfFilters(folder: string): Promise<readonly string[]> {
+  const marks = [...(await filtersOf(folder, OF_ANYBODY)).values()].map(markOf)
+  return (await fetchesLater(folder)) ? [...marks, FETCHES] : marks
+}
 
 /**
  * Filters that a task's own programs may have made what they are: those that nobody had set when it began, and those
@@ -120,8 +125,10 @@ export async function lookAtWork(folder: TaskFolder): Promise<Look> {
   const top = (await askGit(cwd, ['rev-parse', '--show-toplevel'])) ?? cwd
   const fresh = await newFilters(folder, top)
   if (!(await isBegunIn(folder, cwd))) return cautiousLook(cwd, fresh)
+  // Where not all can be kept from its settings, a task's own programs may have named what is to fetch.
+  const isWhole = folder.known_filters?.includes(FETCHES) === false
   return {
-    env: without(fresh),
+    env: { ...without(fresh), ...(isWhole && { GIT_ALLOW_PROTOCOL: 'none' }) },
     flags: (await hasProgramsWithin(top)) ? NOT_WITHIN : PLAIN_LOOK.flags,
   }
 }
