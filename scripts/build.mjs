@@ -65,6 +65,7 @@ function buildStale({ force = false, web = false } = {}) {
   const wanted = targets.filter((target) => target.name !== 'web' || web)
   const stale = wanted.filter((target) => force || isStale(target))
   ensurePackages({ toBuild: stale.length > 0 })
+  if (stale.length > 0) console.log('Building the app…')
   for (const { name, config } of stale) {
     const startedAt = new Date()
     const isBuilt = run(
