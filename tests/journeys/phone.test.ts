@@ -35,6 +35,14 @@ async function ask(page: Page, text: string): Promise<void> {
   await page.locator('.composer-frame').getByRole('button', { name: 'Send', exact: true }).tap()
 }
 
+/** They stand at one place, where a press that follows at once is taken for the same. */
+async function closeAll(page: Page, ...names: readonly string[]): Promise<void> {
+  for (const name of names) {
+    await page.getByRole('button', { name }).tap()
+    await wait(500)
+  }
+}
+
 test('everything is in reach of one thumb', async () => {
   const { browser } = await startHostedPage(PHONE)
   const page = await visit(browser, 'Mira Lund')
@@ -63,7 +71,19 @@ test('everything is in reach of one thumb', async () => {
   await page.locator('.artifact-viewer iframe').waitFor()
   await page.getByText('Preview', { exact: true }).waitFor({ state: 'hidden' })
   await check(page, 'viewer')
-  await page.getByRole('button', { name: 'Close', exact: true }).tap()
+  await page.getByRole('button', { name: 'Live edit' }).tap()
+  await page.frameLocator('.artifact-html-edit-iframe').locator('h1').tap()
+  await page.keyboard.type('Good ')
+  await page.getByRole('button', { name: 'Save', exact: true }).tap()
+  await page.getByRole('button', { name: 'Close Live edit panel' }).tap()
+  const history = page.getByRole('combobox', { name: 'Compare with revision' })
+  await history.waitFor()
+  await check(page, 'viewer of a changed page')
+  await history.tap()
+  await page.getByRole('option', { name: 'Revision 1' }).tap()
+  await page.getByText('1 of 1 change').waitFor()
+  await check(page, 'comparison')
+  await closeAll(page, 'Close comparison', 'Close')
 
   await ask(page, '/scenario doc')
   await page.getByText('Closed the business').first().waitFor()
@@ -83,11 +103,7 @@ test('everything is in reach of one thumb', async () => {
   await page.getByText('Appearance').tap()
   await page.getByText('Corners').waitFor()
   await check(page, 'settings')
-  // All three stand at one place, where a press that follows at once is taken for the same.
-  for (const name of ['Back', 'Close']) {
-    await page.getByRole('button', { name }).tap()
-    await wait(500)
-  }
+  await closeAll(page, 'Back', 'Close')
   await openFromDrawer(page, 'Connect Apps and Data')
   await page.getByText('Connectors Directory').waitFor()
   await check(page, 'connections')

@@ -6,8 +6,8 @@ const PRESSED =
   'button, summary, textarea, input:not([type=hidden]), [role=tab], [role=switch], [role=checkbox], [role=radio], [role=menuitem], [role=option]'
 
 /**
- * What a person with a phone would miss: what reaches over the edge of the screen, and what is too low to
- * meet with a finger. Marks within a sentence are as high as it.
+ * What a person with a phone would miss: what reaches over the edge of the screen, what is too low to meet
+ * with a finger, and what lies under something else. Marks within a sentence are as high as it.
  */
 export async function fingerFaults(page: Page): Promise<readonly string[]> {
   return page.evaluate(
@@ -35,13 +35,28 @@ export async function fingerFaults(page: Page): Promise<readonly string[]> {
         }
         return height
       }
+      /** Whatever is put away, or below a dialog, is not meant to be pressed. */
+      const isOffered = (element: Element) =>
+        !element.matches(':disabled') &&
+        element.checkVisibility({ opacityProperty: true, visibilityProperty: true }) &&
+        element.closest('[inert], [aria-hidden=true]') === null
+      /** Names what takes the press, also once the element is scrolled to. */
+      const coverOf = (element: Element) => {
+        if (answersAt(element, ...middleOf(element)) || !isOffered(element)) return null
+        element.scrollIntoView({ block: 'center' })
+        const [x, y] = middleOf(element)
+        return answersAt(element, x, y) ? null : document.elementFromPoint(x, y)
+      }
       const faults: string[] = []
       const { scrollWidth } = document.documentElement
       if (scrollWidth > innerWidth) faults.push(`the page is ${scrollWidth} pixels wide`)
       for (const element of document.querySelectorAll(pressed)) {
         const { left, right, width } = element.getBoundingClientRect()
         const isText = element.closest('p, .prose, .doc-page') !== null
-        if (width < 2 || isText || !answersAt(element, ...middleOf(element))) continue
+        if (width < 2 || isText) continue
+        const cover = coverOf(element)
+        if (cover) faults.push(`under ${name(cover)}: ${name(element)}`)
+        if (!answersAt(element, ...middleOf(element))) continue
         if (left < -1 || right > innerWidth + 1) faults.push(`over the edge: ${name(element)}`)
         if (heightOf(element) >= least) continue
         // The edge of a list may have cut it.

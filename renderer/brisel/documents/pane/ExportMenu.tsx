@@ -5,6 +5,7 @@ import { Button, Icon, Menu, Spinner } from '../../../ui'
 import { copyTextOnceMade } from '../../components/common/copy-once-made'
 import { downloadDocExport, fetchDocMarkdown } from '../api/files-api'
 import type { DocNotices } from './notices'
+import '../document-pane.css'
 
 const EXPORT_FORMATS = ['docx', 'pdf', 'md', 'html'] as const
 type ExportFormat = (typeof EXPORT_FORMATS)[number]
@@ -63,9 +64,9 @@ export function ExportMenu({ projectId, documentId, formats, saved, notices }: E
         { id: 'copy', label: t('export.copyMarkdown'), onClick: () => void copy() },
       ]}
       trigger={
-        <Button variant="subtle" size="sm" disabled={isBusy}>
-          {isBusy && <Spinner />}
-          {artifacts(isBusy ? 'export.exporting' : 'export.export')}
+        <Button className="doc-export" variant="subtle" size="sm" disabled={isBusy}>
+          {isBusy ? <Spinner /> : <Icon className="doc-export-sign" of="download" size={14} />}
+          <span>{artifacts(isBusy ? 'export.exporting' : 'export.export')}</span>
           {!isBusy && <Icon of="chevDown" size={12} />}
         </Button>
       }
