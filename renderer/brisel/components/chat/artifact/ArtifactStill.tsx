@@ -15,7 +15,7 @@ import { useDraftImageLoader } from '../../artifact/draft-images'
 import { createPagePort } from '../../artifact/page-port'
 import { PageFrame, type PageFrameProps } from '../../artifact/PageFrame'
 import { DocumentPreview, type DocumentPreviewProps } from '../../document-preview/DocumentPreview'
-import { canPreviewDocument } from '../../document-preview/preview-type'
+import { canPreviewDocument, documentPreviewType } from '../../document-preview/preview-type'
 import { MarkdownContent } from '../../markdown/MarkdownContent'
 import './artifact-still.css'
 
@@ -39,6 +39,7 @@ export function ArtifactStill(props: ArtifactStillProps) {
     <div
       ref={box}
       className={cx('artifact-still', isTextFile(props.artifact) && 'is-text')}
+      data-type={documentPreviewType(props.artifact) ?? undefined}
       inert
       aria-hidden="true"
     >
@@ -130,7 +131,7 @@ function DocumentStill({ source }: Pick<DocumentPreviewProps, 'source'>) {
   const [isMissing, setMissing] = useState(false)
   if (isMissing) return <NoStill />
   return (
-    <div className="artifact-still-view" data-type={source.previewType} data-seen>
+    <div className="artifact-still-view" data-seen>
       <DocumentPreview
         source={source}
         fetchFile={(url, signal) => fetchAuthResource(url, { signal })}
