@@ -14,7 +14,7 @@ const COMMITS = new RegExp(
       'kaufen|bestellen|bezahlen|zahlen|senden|abschicken|absenden|antworten|veröffentlichen|teilen|löschen|entfernen|bestätigen|buchen|reservieren|abonnieren|kündigen|registrieren|annehmen|zustimmen|zulassen|erlauben|autorisieren|freigeben|überweisen|spenden|speichern|unterschreiben|verkaufen|erstatten|widerrufen|papierkorb leeren',
       '(?:auftrag|bestellung|buchung|kauf|konto|vertrag|zahlung|überweisung) (?:\\S+ ){0,2}(?:abschließen|aufgeben|ausführen|auslösen|erteilen|schließen|tätigen)',
     ].map((words) => `(?<!\\p{L})(?:${words})(?!\\p{L})`),
-    '(?<!\\p{L})(?:comprar|pedir|pagar|enviar|responder|publicar|comparti|eliminar|borrar|excluir|apagar|confirmar|reservar|suscribir|assinar|registrar|aceptar|aceitar|autorizar|permitir|transferir|donar|doar|guardar|salvar|vender|reembolsar|revocar|revogar|vaciar|esvaziar|(?:concluir|fazer|fechar|finalizar|hacer|realizar|tramitar) (?:\\S+ )?(?:pago|pagamento|pedido|reserva)|cancelar (?:\\S+ )?(?:assinatura|conta|cuenta|reserva|suscripción))',
+    '(?<!\\p{L})(?:comprar|pedir|pagar|enviar|responder|publicar|comparti|eliminar|borrar|excluir|apagar|confirmar|reservar|suscribir|assinar|registrar|aceptar|aceitar|autorizar|permitir|transferir|donar|doar|guardar|salvar|vender|reembolsar|revocar|revogar|vaciar|esvaziar|(?:concluir|fazer|fechar|finalizar|hacer|realizar|tramitar) (?:\\S+ )?(?:compra|pago|pagamento|pedido|reserva|transfer[eê]ncia)|cancelar (?:\\S+ )?(?:assinatura|conta|cuenta|reserva|suscripción))',
     '(?<!\\p{L})(?:(?:achet|command|pay|régl|envoy|publi|partag|supprim|effac|confirm|valid|réserv|abonn|résili|accept|autoris|enregistr)e[rz]|inscrire|répondre|virement|vendre|rembourser|révoquer|vider|(?:passer|finaliser) (?:\\S+ |l.)?(?:achat|commande|paiement))',
     '(?<!\\p{L})(?:(?:acquista|compra|ordina|paga|invia|rispondi|pubblica|condividi|elimina|cancella|conferma|prenota|iscriviti|abbonati|registrati|accetta|autorizza|consenti|trasferisci|bonifico|dona|salva|disdici|vendi|rimborsa|revoca|svuota)(?:l[aeio]|mento|re|ti|zione)?(?!\\p{L})|(?:completa|concludi|effettua) (?:\\S+ |l.)?(?:acquisto|ordine|pagamento|prenotazione))',
     '購入|買う|注文|支払|決済|振込|振り込|送金|送信|返信|投稿|公開|共有|削除|確定|確認|予約|登録|申し?込|解約|退会|同意|許可|承認|保存|販売|出品|返金|署名|空にする|구매|주문|결제|송금|이체|보내기|답장|전송|제출|게시|공유|삭제|확인|예약|가입|신청|등록|해지|탈퇴|동의|허용|승인|저장|판매|환불|서명|비우기|购买|下单|支付|付款|结算|转账|汇款|发送|回复|提交|发布|分享|删除|确认|预订|注册|注销|退订|同意|允许|授权|保存|出售|退款|撤销|签署|清空',
@@ -37,6 +37,9 @@ const SIGNS = /(?<!\p{L})\p{sc=Latin}(?!\p{L})|[\s\d\p{P}\p{Sm}‹›«»◀▶�
 const PRESSED: readonly string[] = ['menuitem', 'clickable', 'option', 'tab']
 /** Longer ones are headlines, or a text, and lead to something to read. */
 const LONGEST_LINK = 24
+/** Shops answer questions where they stand: "Can I order without an account?" */
+const EXPLAINS =
+  /[?？]\s*$|方法(?:について)?$|^(?:(?:how|why|where|when|wie|warum|wo|wann|pourquoi|quand|où|cómo|dónde|cuándo|como|onde|quando|perché)(?!\p{L})|com(?:e|ment) \p{L}{3,}(?:er|ir|re)(?!\p{L}))/iu
 /** What the law wants to stand where somebody orders. Hardly a headline has it. */
 const OBLIGES =
   /zahlungspflichtig|(?<!\p{L})kostenpflichtig(?!\p{L})|obligation to pay|obligation de paiement|obligaci[oó]n de pago|obbligo di pagare|obriga[cç][aã]o de pagamento/iu
@@ -89,8 +92,7 @@ function isPressed(on: AimedAt | null): boolean {
   const isRead = role === 'link' || role === 'text'
   if (!isRead && !PRESSED.includes(role)) return false
   if (role !== 'text' && OBLIGES.test(said)) return true
-  // Shops answer questions where they stand: "Can I order without an account?"
-  const isText = name.length > LONGEST_LINK && (isRead || /[?？]\s*$/.test(said))
+  const isText = name.length > LONGEST_LINK && (isRead || EXPLAINS.test(said))
   return !isText && COMMITS.test(said)
 }
 

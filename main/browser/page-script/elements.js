@@ -39,13 +39,23 @@ export const isTextField = (element) =>
   isEditable(element) ||
   framedEditor(element) !== null
 
+/** Of no address: some write a sign behind the hash, so that the page doesn't jump. */
+const NOWHERE = /^\s*(?:$|about:blank|javascript:)|#(?:null|void|[\p{P}\p{S}\s0]*)$/iu
+const ACTS_INSTEAD =
+  '[data-method]:not([data-method=get i]), [data-turbo-method]:not([data-turbo-method=get i]), ' +
+  '[hx-post], [hx-put], [hx-patch], [hx-delete], [onclick*="return false"]'
+
 /** What an element is to somebody who uses the page. Null for what nobody acts on. @param {Element} element */
 export function roleOf(element) {
   const stated = attributeOf(element, 'role')?.trim().split(/\s+/)[0]?.toLowerCase()
   if (stated !== undefined && INTERACTIVE_ROLES.has(stated)) return stated
   switch (tagOf(element)) {
-    case 'a':
-      return linkRole(element)
+    case 'a': {
+      const href = attributeOf(element, 'href')
+      if (href === null) break
+      // One that leads nowhere, or sends a form, is a button in disguise.
+      return NOWHERE.test(href) || matches(element, ACTS_INSTEAD) ? 'clickable' : 'link'
+    }
     case 'button':
     case 'summary':
       return 'button'
@@ -63,18 +73,6 @@ export function roleOf(element) {
   const isClickable =
     attributeOf(element, 'onclick') !== null || (tabIndex !== null && tabIndex.trim() !== '-1')
   return isClickable ? 'clickable' : null
-}
-
-/** Of no address: some write a sign behind the hash, so that the page doesn't jump. */
-const NOWHERE = /^\s*(?:#?[!0]?\s*$|javascript:)/i
-const SENDS_INSTEAD =
-  '[data-method]:not([data-method=get i]), [data-turbo-method]:not([data-turbo-method=get i])'
-
-/** One that leads nowhere, or sends a form, is a button in disguise. @param {Element} element */
-function linkRole(element) {
-  const href = attributeOf(element, 'href')
-  if (href === null) return null
-  return NOWHERE.test(href) || matches(element, SENDS_INSTEAD) ? 'clickable' : 'link'
 }
 
 /** @param {string} type */

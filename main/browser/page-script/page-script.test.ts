@@ -218,7 +218,7 @@ test('tells what a button agrees to that says no more than OK', async () => {
 test('takes a link that leads nowhere, or sends a form, for the button that it is', async () => {
   await page.window.main.load('http://app.localhost/bare')
   await inPage(`document.body.innerHTML = '<a href="#">Order</a> <a href="#!">Order</a> <a href="javascript:order()">Order</a>' +
-    '<a href="/7" data-method="delete">Delete</a> <a href="#top">Up</a> <a href="/orders">Orders</a>' +
+    '<a href="/7" data-method="delete">Delete</a> <a href="/8" hx-delete="/8">Delete</a> <a onclick="order()">Order</a> <a href="#top">Up</a> <a href="/orders">Orders</a>' +
     '<a href="#" style="display:block;height:9px"></a>'`)
   const { elements } = await read()
   const roles = await Promise.all(
@@ -226,7 +226,7 @@ test('takes a link that leads nowhere, or sends a form, for the button that it i
   )
   const button = 'clickable'
   // Without a word it is an arrow more often.
-  expect(roles).toEqual([button, button, button, button, 'link', 'link', 'link'])
+  expect(roles).toEqual([...Array.from({ length: 6 }, () => button), 'link', 'link', 'link'])
 })
 
 test('tells buttons that only open or close something', async () => {
