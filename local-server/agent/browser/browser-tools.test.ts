@@ -167,6 +167,7 @@ test.each<[JsonRecord, string, string, boolean]>([
   [{ action: 'click' }, 'link', 'Jetzt zahlungspflichtig bestellen', true],
   [{ action: 'click' }, 'clickable', 'Delete my account permanently', true],
   [{ action: 'click' }, 'clickable', 'Can I order without an account?', false],
+  [{ action: 'click' }, 'clickable', 'How to order parts for older models', false],
   [{ action: 'type', text: 'rye', submit: true }, 'searchbox', 'Search', false],
   [{ action: 'type', text: 'Hello', submit: true }, 'textbox', 'Message', true],
   [{ action: 'press', key: 'Enter' }, 'textbox', 'Message', true],
@@ -210,11 +211,12 @@ test.each([
 })
 
 const SEARCHED = `
-  Search messages, Search or type a message, searchTerm, twotabsearchtextbox, Find a store, Type to search…, Produktsuche, Suchbegriff, Was suchen Sie?,
-  Nachrichten durchsuchen, Händlersuche, Que recherchez-vous ?, Buscar productos, Cerca un prodotto, Pesquise aqui, 商品を検索`
+  Search messages, Search or type a message, searchTerm, twotabsearchtextbox, ctl00$main$tbSearch, Find a store,
+  What can we help you find?, Type to search…, Produktsuche, Suchbegriff, Was suchen Sie?,
+  Nachrichten durchsuchen, Händlersuche, Que recherchez-vous ?, Buscar productos, Búsqueda, Cerca un prodotto, Pesquise aqui, 商品を検索`
 const SENT = `
-  Message to research, Comment on these findings, Message #search, Your reply to the search team, Comments such as yours,
-  Nachricht an Besucher, Versuche es hier, Arztbesuche, Ihre Frage an die Suchtberatung, Kommentar zur Suche, Mensaje`
+  Message to research, Comment on these findings, Message #search, Post in search-team, How did you find us?, Your reply to the search team, Comments such as yours,
+  Nachricht an Besucher, Versuche es hier, Arztbesuche, Ihre Frage an die Suchtberatung, Schreib an #suche, Kommentar zur Suche, Mensaje, 検索チームへのメッセージ`
 
 test.each([
   ['is looked for', SEARCHED, false],
