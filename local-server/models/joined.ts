@@ -7,10 +7,9 @@ const ITEM = /^(?:[-*+]|\d+[.)]) ?$/
 /** Servers take off the line's end that comes before it. */
 const NEW_LINE = /^(?:[-*+]|\d+[.)]|#{1,6}) /
 
-/** Two words say enough from the beginning of the first one on, and as much where words have no blanks. */
-const TWO_WORDS = /^\p{L}+[^\p{L}\n<>]+\p{L}/u
+/** Parts of two words are enough, and as much where words have no blanks. */
+const TWO_WORDS = /^(?=.{6})\p{L}+[^\p{L}\n<>]+\p{L}/u
 const HAS_NO_BLANKS = /^[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}]{4}/u
-const WORD = /\p{L}$/u
 const BROKEN_WORD = /(?<!\p{L})\p{L}{3,}$/u
 /** What some put before the words that they go on from. */
 const LEAD = /^\s*(?:\.{3}|…|\n)\s*/
@@ -35,8 +34,8 @@ function lengthOfOverlap(begun: string, rest: string): number {
   for (let length = Math.min(LONGEST_OVERLAP, rest.length); length > 0; length -= 1) {
     const again = rest.slice(0, length)
     if (!begun.endsWith(again)) continue
-    const isWords = TWO_WORDS.test(again) && !WORD.test(begun.slice(0, -length))
-    if (length >= SHORTEST_OVERLAP || isWords || HAS_NO_BLANKS.test(again)) return length
+    if (length >= SHORTEST_OVERLAP || TWO_WORDS.test(again) || HAS_NO_BLANKS.test(again))
+      return length
   }
   const [word = ''] = BROKEN_WORD.exec(begun) ?? []
   return word !== '' && /^\p{L}/u.test(rest.slice(word.length)) && rest.startsWith(word)
