@@ -1,19 +1,38 @@
-// A picture of a screen: npm run shot -- SCREEN [--light] [--size WxH] [--out FILE] [--lang CODE]
-// SCREEN is "kit", "first run", "home", or "chat NAME" for a scene of the scripted agent.
+// A picture of a screen, on a fresh state.
 import { join, resolve } from 'node:path'
 import { parseArgs } from 'node:util'
 import { build } from './build.mjs'
 import { ensureBrowser, root } from './setup.mjs'
 
-const { values, positionals } = parseArgs({
-  allowPositionals: true,
-  options: {
-    light: { type: 'boolean', default: false },
-    size: { type: 'string', default: '1200x800' },
-    out: { type: 'string', default: 'shot.png' },
-    lang: { type: 'string', default: 'en' },
-  },
-})
+const help = `npm run shot -- SCREEN [--light] [--size WxH] [--out FILE] [--lang CODE]
+
+  SCREEN is "home", "first run", "kit", or "chat NAME" for a scene of the scripted agent.
+`
+
+function readOptions() {
+  try {
+    return parseArgs({
+      allowPositionals: true,
+      options: {
+        light: { type: 'boolean', default: false },
+        size: { type: 'string', default: '1200x800' },
+        out: { type: 'string', default: 'shot.png' },
+        lang: { type: 'string', default: 'en' },
+      },
+    })
+  } catch {
+    return stop()
+  }
+}
+
+function stop() {
+  console.error(help)
+  process.exit(2)
+}
+
+const { values, positionals } = readOptions()
+const screen = positionals.join(' ') || 'home'
+if (!/^(?:home|first run|kit|chat \S+)$/.test(screen)) stop()
 
 process.env.BRISEL_BROWSER = ensureBrowser()
 await build()
@@ -26,7 +45,7 @@ const { module } = await runnerImport(join(root, 'tests/journeys/tools/picture.t
   logLevel: 'error',
 })
 await module.takePicture({
-  screen: positionals.join(' ') || 'home',
+  screen,
   file: resolve(values.out),
   theme: values.light ? 'light' : 'dark',
   language: values.lang,
