@@ -36,7 +36,7 @@ export function openTrouble() {
         return json({ status: 'ok' })
       }),
     ],
-    async meet(change: () => Promise<Reply>): Promise<Reply> {
+    meet: async (change: () => Promise<Reply>): Promise<Reply> => {
       if (trouble.times <= 0) return change()
       const { delayMs, status, afterSaving } = trouble
       trouble = { ...trouble, times: trouble.times - 1 }
