@@ -70,6 +70,13 @@ test.each([
   ['a task within another', '- [ ] Bake\n    - [x] Mix', '- [ ] Bake\n    - [x] Mix'],
   ['a note to a starred word', '\\* without tax', '\\* without tax'],
   ['steps that have one number', '1. Mix\n1. Bake', '1. Mix\n2. Bake'],
+  ['places to write in', 'Born __.__.____', String.raw`Born \_\_.\_\_.\_\_\_\_`],
+  ['lines to sign on', '_____   _____\nDate, name', '_____   _____\\\nDate, name'],
+  [
+    'lines that begin with a name',
+    'Date: 4 March\nPresent: Ann Petrov, Ben Ade, Cem Bell and Dora Lindqvist\nExcused: Emil',
+    'Date: 4 March\\\nPresent: Ann Petrov, Ben Ade, Cem Bell and Dora Lindqvist\\\nExcused: Emil',
+  ],
   ['strong words that a word follows', '**Call:**now', '**Call**:now'],
 ])('a doc and a letter say the same: %s', async (_, markdown, written) => {
   const letter = contentFor('a.docx', markdown)

@@ -133,7 +133,7 @@ export function runsOf(block: TextBlock): readonly InlineRun[] {
   const { text } = block
   const words = typeof text === 'string' ? [{ kind: 'text', text, marks: [] } as const] : text
   if (block.kind !== 'task') return words
-  return [{ kind: 'text', text: block.isDone ? '☑\u2002' : '☐\u2002', marks: [] }, ...words]
+  return [{ kind: 'text', text: block.isDone ? '☒\u2002' : '☐\u2002', marks: [] }, ...words]
 }
 
 /**
@@ -187,6 +187,9 @@ function hasFigures(rows: readonly (readonly Words[])[], column: number): boolea
   return figures.length > filled.length / 2
 }
 
+/** Programs want a paragraph there, and would leave a whole line free. */
+const BELOW_TABLE = '<w:spacing w:after="0" w:line="200" w:lineRule="exact"/>'
+
 export function tableXml(rows: readonly (readonly Words[])[]): string {
   const edge = (name: string) => `<w:${name} w:val="single" w:sz="4" w:color="D9D4CC"/>`
   const borders = ['bottom', 'insideH'].map(edge).join('')
@@ -210,5 +213,5 @@ export function tableXml(rows: readonly (readonly Words[])[]): string {
     .map((one) => `<w:gridCol w:w="${Math.round((one / need) * PAGE_WIDTH)}"/>`)
     .join('')
   const turned = isRightToLeft(rows.flat().map(textOf).join(' ')) ? '<w:bidiVisual/>' : ''
-  return `<w:tbl><w:tblPr>${turned}<w:tblW w:w="5000" w:type="pct"/><w:tblBorders>${borders}</w:tblBorders><w:tblCellMar>${['left', 'right'].map((side) => `<w:${side} w:w="108" w:type="dxa"/>`).join('')}</w:tblCellMar></w:tblPr><w:tblGrid>${columns}</w:tblGrid>${lines.join('')}</w:tbl>${paragraph('', 'Normal')}`
+  return `<w:tbl><w:tblPr>${turned}<w:tblW w:w="5000" w:type="pct"/><w:tblBorders>${borders}</w:tblBorders><w:tblCellMar>${['left', 'right'].map((side) => `<w:${side} w:w="108" w:type="dxa"/>`).join('')}</w:tblCellMar></w:tblPr><w:tblGrid>${columns}</w:tblGrid>${lines.join('')}</w:tbl>${paragraph('', 'Normal', { side: BELOW_TABLE })}`
 }

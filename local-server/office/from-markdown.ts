@@ -25,25 +25,30 @@ const NEW_PAGE = /^[ \t]*\\(?:newpage|pagebreak|clearpage)[ \t]*$/gim
 const PAGE_END = '\f'
 /** Markdown makes a heading of the text above it. */
 const RULE = /^ {0,3}-+[ \t]*$/gm
-/** A line to sign on. Markdown draws it from side to side. */
-const SIGNATURE = /^[ \t]*_{3,}[ \t]*$/gm
 
 const asInLetters = (text: string): string =>
-  text
-    .replaceAll(NEW_PAGE, `\n${PAGE_END}\n`)
-    .replaceAll(RULE, '\n$&')
-    .replaceAll(SIGNATURE, (line) => `\\${line.trim()}`)
+  text.replaceAll(NEW_PAGE, `\n${PAGE_END}\n`).replaceAll(RULE, '\n$&')
 
 /** Nobody wraps a text so early: these are lines of an address, or a greeting with a name below it. */
 const SHORTEST_WRAPPED = 50
+/** "Present: Ann, Ben". */
+const NAMED = /^\S[^:：]{0,30}[:：]/
+
+const wasWrapped = (lines: readonly string[]): boolean =>
+  !lines.every((line) => NAMED.test(line)) &&
+  lines.every((line, at) => {
+    const [next] = lines[at + 1]?.trim().split(' ') ?? []
+    const isLong = line.length + (next?.length ?? 0) >= SHORTEST_WRAPPED
+    // A line to sign on has no letters.
+    return next === undefined || (isLong && /\p{L}/u.test(line))
+  })
 
 /** A line that was only wrapped goes on with the next one. */
 function unwrap(node: Nodes, isWrapped = false): void {
   if (node.type === 'text' && isWrapped) node.value = node.value.replaceAll('\n', ' ')
   if (!('children' in node)) return
-  const lines = node.type === 'paragraph' ? textOf(runsOf(node.children)).split('\n') : []
-  const areLong = lines.some((line) => line.trim().length >= SHORTEST_WRAPPED)
-  for (const child of node.children) unwrap(child, isWrapped || areLong)
+  const isProse = node.type === 'paragraph' && wasWrapped(textOf(runsOf(node.children)).split('\n'))
+  for (const child of node.children) unwrap(child, isWrapped || isProse)
 }
 
 const BARE = /^(?:http:\/\/|mailto:)?$/

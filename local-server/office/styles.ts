@@ -6,7 +6,7 @@ const SERIF = 'Times New Roman'
 const INK = '1D2B45'
 
 const style = (id: string, name: string, spacing: string, font: string, more = '') =>
-  `<w:style w:type="paragraph" w:styleId="${id}"${id === 'Normal' ? ' w:default="1"' : ''}><w:name w:val="${name}"/><w:pPr>${more}<w:spacing ${spacing}/></w:pPr><w:rPr><w:rFonts w:ascii="Arial" w:hAnsi="Arial" w:cs="Arial"/>${font}</w:rPr></w:style>`
+  `<w:style w:type="paragraph" w:styleId="${id}"${id === 'Normal' ? ' w:default="1"' : ''}><w:name w:val="${name}"/><w:pPr>${more}<w:spacing ${spacing}/>${id === 'ListParagraph' ? '<w:contextualSpacing/>' : ''}</w:pPr><w:rPr><w:rFonts w:ascii="Arial" w:hAnsi="Arial" w:cs="Arial"/>${font}</w:rPr></w:style>`
 
 const inSerif = (xml: string) => xml.replaceAll('Arial', SERIF)
 
@@ -40,7 +40,12 @@ export const styles = forAllScripts(
     heading(1, 400, 36),
     heading(2, 320, 29),
     heading(3, 240, 25),
-    style('ListParagraph', 'List Paragraph', 'w:after="80"', '<w:sz w:val="21"/>'),
+    style(
+      'ListParagraph',
+      'List Paragraph',
+      'w:after="140" w:line="312" w:lineRule="auto"',
+      '<w:sz w:val="21"/>',
+    ),
     style(
       'Quote',
       'Quote',

@@ -58,6 +58,9 @@ function putBack(node: Nodes, aside: readonly string[]): void {
 /** Markdown finds no end in "**Call:**now". */
 const STRONG =
   /(?<=^|[\s(])(\*\*[^*\s][^*\n]*?)([^\p{L}\p{N}\s*]{1,3})\*\*(?=[\p{Script=Latin}\d])/gmu
+/** Places to write in, such as "__.__.____", and lines to sign on. Markdown would see strong words and rules. */
+const BLANKS =
+  /(?<![^\s(])_{2,}(?:[^\p{L}\p{N}_\n]{1,80}_{2,}){1,5}(?=$|[\s).,;])|(?<!_)_{4,}(?=[ \t]*$)(?<=^[ \t]*_+)/gmu
 /** Markdown wants a name with blanks between angle brackets. */
 const PICTURE = /(!\[[^[\]]*\]\()((?:[^()<>"\s]| (?! )|\([^()]*\))+?)(?=\s*(?:"[^"]*"\s*)?\))/g
 /** Between the lines of a paragraph, it would be a word. */
@@ -76,6 +79,7 @@ function tableAsMeant(table: string): string {
 const asMeant = (text: string): string =>
   text
     .replaceAll(STRONG, '$1**$2')
+    .replaceAll(BLANKS, (blanks) => blanks.replaceAll('_', String.raw`\_`))
     .replaceAll(PICTURE, (whole: string, start: string, name: string) =>
       name.includes(' ') ? `${start}<${name.trim()}>` : whole,
     )

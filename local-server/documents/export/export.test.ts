@@ -49,7 +49,7 @@ test('a document takes its pictures, charts, numbers, ticks and emphasis along',
 
   const parts = unzipSync(await wordOf(document))
   const word = strFromU8(parts['word/document.xml'] ?? new Uint8Array())
-  expect(word).toMatch(/<w:b\/>.*rye.*☑.*<w:drawing>.*<w:drawing>/s)
+  expect(word).toMatch(/<w:b\/>.*rye.*☒.*<w:drawing>.*<w:drawing>/s)
   expect(Object.keys(parts)).toContain('word/media/image2.png')
 })
 
