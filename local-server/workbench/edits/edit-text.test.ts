@@ -44,6 +44,11 @@ it('keeps the tabs of a file where a model writes blanks', () => {
   expect(edited).toEqual({ ok: true, text: 'all:\n\tgo build .\n' })
 })
 
+it('indents what follows a part of a line', () => {
+  const edited = editText('{\n  "a": 1,\n  "b": 2\n}', '"a": 1', '"a": 1,\n"c": 3')
+  expect(edited).toEqual({ ok: true, text: '{\n  "a": 1,\n  "c": 3,\n  "b": 2\n}' })
+})
+
 it('guesses at no copy in plain signs that stands there twice', () => {
   expect(editText('It’s. It‘s.', "It's", 'x')).toMatchObject({ ok: false })
 })
