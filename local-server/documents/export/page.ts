@@ -6,7 +6,8 @@ import { chipTextIn } from './chip-text'
 import { drawnBlocks } from './pictures'
 
 const STYLE = `body{max-width:44rem;margin:3rem auto;padding:0 1.5rem;color:#1b2129;font:16px/1.6 system-ui,sans-serif}
-h1,h2,h3{line-height:1.25}table{border-collapse:collapse;width:100%}td,th{padding:.4rem .6rem;border-bottom:1px solid #d8dde3;text-align:start}
+h1,h2,h3,h4{line-height:1.25;break-after:avoid}p{white-space:pre-wrap}tr,figure,aside{break-inside:avoid}
+table{border-collapse:collapse;width:100%;margin:1.5rem 0}td,th{padding:.4rem .6rem;border-bottom:1px solid #d8dde3}th:not([align]){text-align:start}th{color:#5b6672;font-size:.9rem}:is(td,th):first-child{padding-inline-start:0}:is(td,th):last-child{padding-inline-end:0}
 aside{padding:.8rem 1rem;border-radius:.5rem;background:#eff2f5}pre{padding:1rem;border-radius:.5rem;background:#eff2f5;overflow:auto}
 img{max-width:100%}figure{margin:1.5rem 0}li:has(>input){list-style:none}li>input{margin-inline-start:-1.4rem}blockquote{margin-inline-start:0;padding-inline-start:1rem;border-inline-start:2px solid #d8dde3}figcaption{color:#5b6672;font-size:.9rem}`
 

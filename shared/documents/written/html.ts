@@ -1,5 +1,6 @@
 import { escapeHtml } from '../../escape-html'
 import { cellText } from '../cells'
+import { columnRules } from '../column-kinds'
 import {
   isTextBlock,
   unknownBlock,
@@ -91,12 +92,15 @@ function blockHtml(block: DocBlock, around: readonly DocBlock[], inline: Inline)
   if (isTextBlock(block)) return textHtml(block, inline)
   switch (block.type) {
     case 'table':
-      return tableHtml([
-        block.columns.map(({ name }) => escapeHtml(name)),
-        ...block.rows.map(({ cells }) =>
-          block.columns.map(({ id }) => inline(cellText(cells, id))),
-        ),
-      ])
+      return tableHtml(
+        [
+          block.columns.map(({ name }) => escapeHtml(name)),
+          ...block.rows.map(({ cells }) =>
+            block.columns.map(({ id }) => inline(cellText(cells, id))),
+          ),
+        ],
+        block.columns.map(({ kind }) => columnRules(kind).isNumeric),
+      )
     case 'chart': {
       const [head = [], ...rows] = chartRows(block, { blocks: around })
       const table = tableHtml([head.map(escapeHtml), ...rows.map((row) => row.map(inline))])
@@ -137,8 +141,12 @@ function pictureHtml({ src, alt }: Pick<DocImage, 'src' | 'alt'>): string {
     : name
 }
 
-function tableHtml([head = [], ...rows]: readonly (readonly string[])[]): string {
+/** @param areFigures which of its columns stand at the right */
+function tableHtml(
+  [head = [], ...rows]: readonly (readonly string[])[],
+  areFigures: readonly boolean[] = [],
+): string {
   const line = (cells: readonly string[], tag: string) =>
-    `<tr>${cells.map((cell) => `<${tag}>${cell}</${tag}>`).join('')}</tr>`
+    `<tr>${cells.map((cell, at) => `<${tag}${areFigures[at] ? ' align="right"' : ''}>${cell}</${tag}>`).join('')}</tr>`
   return `<table>${line(head, 'th')}${rows.map((row) => line(row, 'td')).join('')}</table>`
 }
