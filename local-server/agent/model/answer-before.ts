@@ -86,7 +86,11 @@ function restored(before: readonly Said[], written: string): readonly TurnEvent[
 }
 
 function answerAmong(before: readonly Said[], last: string): string {
-  const answers = before.filter(({ text, isAnswer }) => isAnswer && text.length > 2 * last.length)
+  // Last words of some length can be the answer, told once more in other words.
+  const isMore = (text: string) => last.length < ANSWER_LENGTH || text.length > 2 * last.length
+  const answers = before.filter(
+    ({ text, isAnswer }) => isAnswer && isMore(text) && !saysAgain(last, text),
+  )
   const all = answers.length > 0 || last !== '' ? answers : before.slice(-1)
   return all
     .filter(({ text }, at) => !all.slice(at + 1).some((later) => saysAgain(later.text, text)))

@@ -399,6 +399,7 @@ const half = IDEAS.slice(0, -40)
 test.each<readonly [string, readonly TestAnswer[], string]>([
   ['notes something', [tells(IDEAS, note), says('')], IDEAS],
   ['closes with a question', [tells(IDEAS, look), says('More?')], `${IDEAS}\n\nMore?`],
+  ['closes at more length', [tells('Rice.', note), says('Noted. More?')], 'Rice.\n\nNoted. More?'],
   ['says all again', [tells(IDEAS, note), tells(IDEAS, look), says('More?')], `${IDEAS}\n\nMore?`],
   ['only announced it', [tells('Let me look.', look), says('Rice.')], 'Rice.'],
   ['says nothing after it', [tells('Let me look.', look), look, says('')], 'Let me look.'],
