@@ -6,7 +6,8 @@ import { markdownTree } from '../../shared/markdown/tree'
 import { inLines, picturesIn, readQuote, rowsOf, runsOf } from '../../shared/markdown/words'
 import { textOf } from './paragraph'
 import type { Picture } from './picture'
-import { outsideCode } from '../../shared/markdown/settled'
+import { outsideCode, settledMarkdown } from '../../shared/markdown/settled'
+import { withoutMarkup } from './without-markup'
 
 /** By the names under which a text shows them. */
 export type Pictures = ReadonlyMap<string, Picture>
@@ -66,7 +67,8 @@ const wordsOf = (nodes: readonly PhrasingContent[]) => runsOf(nodes).map(inLette
 
 /** What each part of a Markdown text is in a document. */
 export function blocksOf(markdown: string, pictures: Pictures = new Map()): readonly Block[] {
-  const nodes = markdownTree(outsideCode(markdown.replaceAll('\r', ''), asInLetters), true)
+  const text = withoutMarkup(settledMarkdown(markdown.replaceAll('\r', '')))
+  const nodes = markdownTree(outsideCode(text, asInLetters), true)
   for (const node of nodes) unwrap(node)
   let step = 0
   return nodes.flatMap((node) => {

@@ -8,8 +8,7 @@ import { withMendedRows } from './mended-rows'
 import { sheetsOf, unknownIn } from './sheets-from-text'
 import { slidesOf } from './slides-from-text'
 import { spreadsheet } from './spreadsheet'
-import { linesOf, settledMarkdown } from '../../shared/markdown/settled'
-import { withoutMarkup } from './without-markup'
+import { linesOf } from '../../shared/markdown/settled'
 
 /** What a model writes is text. This says how it becomes the kind of file that a name asks for. */
 export const HOW_TO_WRITE_OFFICE_FILES = String.raw`For .xlsx write comma-separated values, with quotes around each that has a comma in it; formulas begin with "=" and have English names, and a line such as [Sheet Costs] begins another sheet. What a formula comes to is shown to you behind "→": you write that only for a share in percent, as in "=B2/B9 → 0%". Colours and charts can't be written there: say so when they were asked for. For .docx write Markdown; a line \newpage begins a page. For .pptx write a "# title" for each slide and its points under it, without notes for the speaker.`
@@ -25,7 +24,7 @@ type Writer = (text: string, before?: string, pictures?: Pictures) => Made
 const WRITERS: Readonly<Record<string, Writer>> = {
   '.xlsx': workbookOf,
   '.docx': (text, _, pictures) => ({
-    content: textDocument(blocksOf(withoutMarkup(settledMarkdown(text)), pictures)),
+    content: textDocument(blocksOf(text, pictures)),
   }),
   '.pptx': (text) => ({
     content: presentation(slidesOf(text)),
