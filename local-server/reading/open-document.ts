@@ -1,3 +1,4 @@
+import { withoutSymbolFonts } from '../../shared/symbol-fonts'
 import { columnName } from '../office/columns'
 import { writeCsv } from '../office/csv'
 import { beside } from './document-text'
@@ -77,7 +78,7 @@ class OpenReader {
       }
       if (kind !== 'end') this.starts.get(name)?.(tag)
       if (kind !== 'start') this.ends.get(name)?.(tag)
-      this.write(decodeEntities(tag.text.replaceAll(/\s+/g, ' ')))
+      this.write(withoutSymbolFonts(decodeEntities(tag.text.replaceAll(/\s+/g, ' '))))
     }
     return blocksText(this.page.blocks)
   }
