@@ -1,5 +1,5 @@
 import { cleanup, fireEvent, render, screen } from '@testing-library/react'
-import { afterEach, beforeEach, describe, expect, test } from 'vitest'
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { sharedTranslator } from '../../../lib/i18n'
 import type { TaskRecord } from '../../lib/turn/types'
 import { artifacts } from '../../state/data/artifacts'
@@ -21,6 +21,7 @@ const task = (number: number, projectName = 'Bakery'): TaskRecord => ({
 
 const BAKERY = { id: 'p1', name: 'Bakery', path: '/bakery' }
 const STALL = { id: 'p2', name: 'Market stall' }
+const OF_COLLEAGUE = { id: 'p3', name: 'Recipes', shared: true }
 
 beforeEach(() => {
   setTasks([1, 2, 3, 4, 5].map((number) => task(number)))
@@ -42,6 +43,7 @@ const press = (name: string | RegExp) => fireEvent.click(screen.getByRole('butto
 test.each([
   ['home', null, 'New task'],
   ['home', BAKERY, 'New task · Bakery'],
+  ['home', OF_COLLEAGUE, 'New task'],
   ['task', null, 'Conversation'],
   ['projects', BAKERY, 'Bakery'],
   ['schedule-detail', BAKERY, 'Scheduled'],
@@ -85,6 +87,28 @@ describe('the drawer', () => {
     expect(screen.getByText('1 total')).toBeTruthy()
     artifacts.set([])
   })
+
+  test('finds the first thing that a colleague has shared since the page was loaded', async () => {
+    vi.stubGlobal('fetch', async () => Response.json([{ path: '/menu.html' }]))
+    render(<MobileShell />)
+    press('Open menu')
+    press(/^Live Artifacts/)
+    expect(await screen.findByText('1 total')).toBeTruthy()
+    vi.unstubAllGlobals()
+    artifacts.set([])
+  })
+})
+
+test('a colleague’s project is there to be read, and no task begins in it', async () => {
+  projects.set([OF_COLLEAGUE])
+  render(<MobileShell />)
+  press('Open menu')
+  press(/^Projects/)
+  press(/Shared with you · Read only/)
+  expect([selection.get().route, selectedProject.get()]).toEqual(['projects', OF_COLLEAGUE])
+  press('Create new')
+  await screen.findByText('New task')
+  expect(screen.queryByText('in Recipes')).toBeNull()
 })
 
 test('what is begun from a project begins in it', async () => {
