@@ -9,7 +9,8 @@ import { openPage, startServer, type ServerTrial } from './tools/app-trial'
 type Page = Awaited<ReturnType<typeof openPage>>
 
 const ACTS = Number(process.env['BRISEL_ACTS'] ?? 400)
-const ACTS_IN_TASK = 12
+/** Of more, the oldest drafts would be let go. */
+const TASKS = 30
 const SEED = Number(process.env['BRISEL_SEED'] ?? Date.now() % 1_000_000)
 
 let state = SEED
@@ -102,7 +103,7 @@ async function useTask(page: Page, number: number) {
     return undefined
   }
   const acts = [write, write, write, write, tryAgain, tryAgain, remove]
-  for (let act = 0; act < ACTS_IN_TASK; act += 1) {
+  for (let act = 0; act < ACTS / TASKS; act += 1) {
     await wait(random(600))
     page.showTask(work.id)
     const next = acts[random(acts.length + 1)] ?? (() => page.stopTask({ taskId: work.id }))
@@ -119,8 +120,13 @@ async function findPlaces(server: ServerTrial, page: Page) {
   }
   const { conversations } = await server.ask('GET', '/conversations/?project=all&limit=100000')
   for (const { id } of recordsOf(conversations)) {
-    const { items } = await server.ask('GET', `/conversations/${asText(id)}/items?limit=200`)
-    for (const { role, content } of recordsOf(items)) if (role === 'user') note('server', content)
+    let before: unknown = ''
+    while (before !== null) {
+      const from = before === '' ? '' : `&before=${encodeURIComponent(asText(before))}`
+      const found = await server.ask('GET', `/conversations/${asText(id)}/items?limit=200${from}`)
+      for (const row of recordsOf(found.items)) if (row.role === 'user') note('server', row.content)
+      before = found.nextBefore ?? null
+    }
   }
   for (const { id, messages } of page.tasks.get()) {
     for (const row of messages) if (row.role === 'user' && !row.id) note('unsent', row.content)
@@ -135,7 +141,7 @@ test(`each message is in one place, whatever fails (${SEED})`, { timeout: 1_200_
   const page = await openPage(server.port)
   await page.refreshData()
   breakLine()
-  const tasks = Array.from({ length: Math.ceil(ACTS / ACTS_IN_TASK) }, (_, at) => useTask(page, at))
+  const tasks = Array.from({ length: TASKS }, (_, at) => useTask(page, at))
   const used = await Promise.all(tasks)
   isLineBad = false
   const isBusy = ({ work }: (typeof used)[number]) =>

@@ -20,6 +20,7 @@ import type { Reply } from '../../../node/http/replies'
 import { route } from '../../../node/http/router'
 import type { Stores } from '../../stores'
 import type { Conversation } from '../../store/conversations'
+import type { Message } from '../../store/message-log'
 
 const TITLE_LENGTH = 60
 
@@ -144,12 +145,19 @@ const arrived = refuse(409, 'This message has arrived before.', 'already_receive
 const keyOf = ({ local_key: key }: JsonRecord): string =>
   /^[\w-]{1,64}$/.test(asText(key)) ? asText(key) : ''
 
+/** One that a killed server left without an answer is taken out, and begins anew. */
 async function hasArrived({ conversations }: Stores, turns: Turns, id: string, key: string) {
   if (!conversations.get(id)) return false
   await turns.writeMissing(id)
-  const found = await conversations.messages(id).allWhere(new RegExp(`"local_key":"${key}"`))
+  const log = conversations.messages(id)
+  const isIt = (message: Message | undefined) => message?.local_key === key
   // The events of an answer name it, too.
-  return found.some((message) => message.local_key === key)
+  const found = await log.allWhere(new RegExp(`"local_key":"${key}"`))
+  if (!found.some(isIt)) return false
+  const { items } = await log.page(1, null)
+  if (turns.isRunning(id) || !isIt(items[0])) return true
+  await log.change((messages) => messages.filter((message) => !isIt(message)))
+  return false
 }
 
 async function answerMessage(

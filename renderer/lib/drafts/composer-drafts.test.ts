@@ -103,6 +103,19 @@ describe('unsent text', () => {
     expect((await openWindow()).getComposerDraft('new')).toBe('')
   })
 
+  test('is one message until it is changed, also after a reload and in a task with another id', async () => {
+    const page = await openWindow()
+    page.setComposerDraft('tmp-1', 'Rye')
+    const id = page.draftIdOf('tmp-1')
+    page.setComposerDraft('tmp-1', 'Rye')
+    page.moveComposerDraft('tmp-1', 't1')
+    hidePage()
+    const next = await openWindow()
+    expect([id, next.draftIdOf('t1')]).toEqual([expect.stringMatching(/^a_/), id])
+    next.setComposerDraft('t1', 'Rye bread')
+    expect(next.draftIdOf('t1')).not.toBe(id)
+  })
+
   test('outlives a page that ends with the last key', async () => {
     const page = await openWindow()
     const typed = { a: 'He', b: 'x', c: 'y'.repeat(60_000) }

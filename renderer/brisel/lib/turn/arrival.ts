@@ -27,12 +27,18 @@ export const isSince = (time: unknown, sentAt: number | null = 0): boolean =>
 type Sent = Pick<QueuedMessage, 'id' | 'text' | 'sentAt'>
 
 /** Servers that keep no names have a message all the same: it is known by its words and its time. */
-export function withOwnKeys(history: Messages, sent: readonly Sent[]): Messages {
+export function withOwnKeys(
+  history: Messages,
+  sent: readonly Sent[],
+  held: Messages = [],
+): Messages {
   const keys = keysIn(history)
   const unnamed = sent.filter(({ id }) => !keys.has(id))
-  if (unnamed.length === 0) return history
+  const known = new Map(held.map(({ id, local_key: key }) => [id, key]))
   return history.map((message) => {
     if (message.role !== 'user' || message.local_key) return message
+    const name = known.get(message.id)
+    if (name) return { ...message, local_key: name }
     const at = unnamed.findIndex(
       ({ text, sentAt }) =>
         text === message.content?.trim() && isSince(messageTime(message), sentAt),

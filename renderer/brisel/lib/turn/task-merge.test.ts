@@ -11,17 +11,18 @@ const ROLES: Readonly<Record<string, MessageRole>> = {
   wait: 'activity',
 }
 
-/** "u1 a1 live": a user's message with the id u1, its answer, and a row that only the window has. */
+/** "u1@x a1 live": a user's message with the id u1 and the name x, its answer, and a row that only the window has. */
 const rows = (text: string): readonly DisplayMessage[] =>
   text
     .split(' ')
     .filter(Boolean)
     .map((word) => {
-      const [, kind = '', number] = /^([a-z]+)(\d*)$/.exec(word) ?? []
+      const [, kind = '', number, key] = /^([a-z]+)(\d*)(?:@(\w+))?$/.exec(word) ?? []
       const role = ROLES[kind] ?? 'user'
       return {
         role,
-        ...(number && { id: word }),
+        ...(number && { id: kind + number }),
+        ...(key && { local_key: key }),
         ...(role === 'activity' && { placeholder: true }),
       }
     })
@@ -43,6 +44,14 @@ describe('a page of messages', () => {
     ['a failure is told once', 'u1 a1 error', 'u1 a1 error', 'u1 a1 error'],
     ['a failure that the server does not tell stays', 'u1 a1 error', 'u1 a1', 'u1 a1 error'],
     ['a later failure stays too', 'u1 a1 error u error', 'u1 a1 error', 'u1 a1 error u error'],
+    ['a message that has arrived is there once', 'u1 a1 u@x error', 'u1 a1 u2@x a2', 'u1 a1 u2 a2'],
+    [
+      'one that has not stays where it was',
+      'u1 a1 u@x error u2 a2',
+      'u1 a1 u2 a2',
+      'u1 a1 u error u2 a2',
+    ],
+    ['or behind a page that does not connect', 'u1 a1 u@x live', 'u8 a8', 'u8 a8 u live'],
     ['a row that streams is kept once', 'u1 live', 'u1 a1 u2', 'u1 a1 u2 live'],
     ['and needs no place held for it', 'u1 a1 u2 live', 'u1 a1 u2 wait live', 'u1 a1 u2 live'],
   ])('%s', (_name, local, page, merged) => {

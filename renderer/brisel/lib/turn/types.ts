@@ -247,7 +247,6 @@ export interface QueuedMessage {
   readonly queuedReason?: string | null
   readonly output?: unknown
   readonly docContext?: DocContext | null
-  readonly holdsOptimistic?: boolean
   /** It is being offered to the running turn. */
   readonly addonPending?: boolean
   readonly addonOffer?: boolean

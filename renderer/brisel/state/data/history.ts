@@ -80,7 +80,8 @@ export function pageOf(
 ): ConversationPage {
   const { id, disabledConnections, hasMoreMessages = false, messagesCursor = null } = task
   const sent = outgoingOf(id).filter(({ sentAt }) => sentAt)
-  const messages = withOwnKeys(normalizeHistory(id, task.messages, history), sent)
+  const held = findTask(currentIdOf(id))?.messages
+  const messages = withOwnKeys(normalizeHistory(id, task.messages, history), sent, held)
   noteArrived(id, messages)
   return { messages, disabledConnections, hasMoreMessages, messagesCursor, knownIds }
 }

@@ -26,6 +26,7 @@ import {
   firstRunnable,
   messageQueue,
   onItsWay,
+  outgoingOf,
   removeFromQueue,
   updateQueueItem,
 } from '../store/queue'
@@ -176,7 +177,9 @@ function joinOrQueue({ work, item, options }: Message): void {
   dropUnsentRow(work.id, item.id)
   const isAboutDocument = isDocsEnabled() && holdsDocumentRequest(item)
   let queuedReason: string | undefined
-  if (!targetTask && !skipPendingAnswer && !isAboutDocument && hasLiveTurnHere(work)) {
+  const isRepeated = outgoingOf(work.id).some(({ id }) => id === item.id)
+  const isFree = !targetTask && !skipPendingAnswer && !isRepeated
+  if (isFree && !isAboutDocument && hasLiveTurnHere(work)) {
     const eligible = addonEligibility({
       conversationId: work.id,
       text,

@@ -14,6 +14,7 @@ import type { QueuedMessage, TurnStep } from '../../lib/turn/types'
 import { notify } from '../store/toasts'
 import {
   enqueueMessage,
+  isInDoubt,
   outgoingOf,
   queueOf,
   removeFromQueue,
@@ -93,6 +94,8 @@ export async function offerAddon(taskId: string, message: QueuedMessage): Promis
 export async function handleAddQueuedToTask(taskId: string, itemId: string): Promise<void> {
   const item = queueOf(taskId).find(({ id }) => id === itemId)
   if (!liveAddonCtrl(taskId) || !item || item.addonPending || item.paused) return
+  // Where the server may have it, only a message of its own can tell.
+  if (isInDoubt(item)) return
   if (item.attachments.length > 0 || holdsDocumentRequest(item)) return
   updateQueueItem(taskId, itemId, { addonPending: true })
   const result = await offer(taskId, item, true)

@@ -18,13 +18,13 @@ import { notify } from '../store/toasts'
 import { projectOfTask } from '../store/projects'
 import { clearQueue } from '../store/queue'
 import { select, selection } from '../store/selection'
+import { receiveServerTasks } from '../store/server-tasks'
 import {
   changeTask,
   dropTasks,
   findTask,
   markDeleted,
   putTaskFirst,
-  receiveServerTasks,
   unmarkDeleted,
 } from '../store/tasks'
 import { takeTurn, workOf } from '../store/work'

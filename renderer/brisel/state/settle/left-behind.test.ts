@@ -94,6 +94,37 @@ test('what the server has after all does not come back', async () => {
   expect([next.getComposerDraft('new'), next.getComposerDraft('known')]).toEqual(['', ''])
 })
 
+test('what an earlier version left behind is back as well', async () => {
+  const record = (fields: object) =>
+    JSON.stringify({ version: 1, organizationEpoch: null, ...fields })
+  const sentAt = Date.now()
+  const messages = [
+    { id: 'x7f3k2pq', taskId: 'known', text: 'Add a band', sentAt },
+    { id: 'q_mf2k1_ab3d', taskId: 'known', text: 'And a cake', sentAt: null },
+    { id: 'k2m4n6p8', taskId: 'done', text: 'Thanks', sentAt },
+  ]
+  localStorage.setItem(
+    'vekko.composerDrafts',
+    record({ drafts: { known: 'Half a', done: 'Thanks' } }),
+  )
+  localStorage.setItem('vekko.composerDrafts.unsent.gone', record({ messages }))
+  stored = { done: [{ role: 'user', content: 'Thanks', createdAt: sentAt }] }
+  const page = await openPage()
+  await vi.waitFor(() =>
+    expect(page.getComposerDraft('known')).toBe('Half a\nAdd a band\nAnd a cake'),
+  )
+  await vi.waitFor(() => expect(page.getComposerDraft('done')).toBe(''))
+})
+
+test('the first message of a task that the server never got is back where the next one begins', async () => {
+  const page = await openPage()
+  const { holdConversationId } = await import('../store/held-ids')
+  holdConversationId('a_new')
+  page.send('a_new', 'Plan the party')
+  const next = await openPage()
+  await vi.waitFor(() => expect(next.getComposerDraft('new')).toBe('Plan the party'))
+})
+
 test('a composer that had not yet forgotten what it sent is empty', async () => {
   const page = await openPage()
   page.setComposerDraft('known', 'Add a band')

@@ -86,8 +86,10 @@ async function putBack(messages: readonly UnsentMessage[]): Promise<void> {
 }
 
 /** Earlier versions gave a draft no name. */
-const isDraft = (composer: string, { id, text }: UnsentMessage): boolean =>
-  (draftIdOf(composer) ?? id) === id && getComposerDraft(composer).trim() === text
+function isDraft(composer: string, { id, text }: UnsentMessage): boolean {
+  const draftId = draftIdOf(composer)
+  return draftId ? draftId === id : getComposerDraft(composer).trim() === text
+}
 
 /** The page may have gone after the text was stored elsewhere, and before it was forgotten here. */
 const holdsText = (draft: string, text: string): boolean => `\n${draft}\n`.includes(`\n${text}\n`)

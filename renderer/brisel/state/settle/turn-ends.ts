@@ -139,7 +139,7 @@ const TRY_AFTER_MS = [1000, 2000, 4000, 8000, 15_000, 30_000, 30_000]
 const LONGEST_WAIT_MS = 60_000
 /** However often the line comes back and breaks meanwhile. */
 const LOOKS_FOR_MS = 270_000
-const ARRIVES_WITHIN_MS = 10_000
+const ARRIVES_WITHIN_MS = 30_000
 
 /** Ends early when the machine is online again, or the server is back. */
 function waitForServer(ms: number): Promise<void> {

@@ -2,10 +2,9 @@
 import { createStore, type Store } from '../../../lib/store'
 import { withoutUnsent } from '../../lib/turn/message-rules'
 import { isAsking } from '../../lib/turn/open-question'
-import { mergeServerTasks } from '../../lib/turn/task-merge'
 import type { TaskRecord } from '../../lib/turn/types'
 import type { ListStatus } from './list-status'
-import { currentIdOf, inFlightIds } from './work'
+import { currentIdOf } from './work'
 
 type Tasks = readonly TaskRecord[]
 
@@ -62,26 +61,6 @@ export function unmarkDeleted(id: string): void {
   deletedIds.delete(id)
 }
 export const isDeleted = (id: string): boolean => deletedIds.has(id)
-
-/** @param answer the server's list, or whatever says that it could not be had */
-export function receiveServerTasks(answer: unknown): void {
-  const held = new Map(tasks.get().map((task) => [task.id, task]))
-  const merged = mergeServerTasks(answer, tasks.get()).filter(({ id }) => !deletedIds.has(id))
-  setTasks(merged.map((task) => withOwnMarks(task, held.get(task.id))))
-}
-
-/** What the list does not tell. */
-function withOwnMarks(task: TaskRecord, held: TaskRecord | undefined): TaskRecord {
-  if (held === task) return task
-  const isRunning = inFlightIds.get().has(task.id)
-  const { pinned, renamedFrom, status = 'active' } = held ?? {}
-  return {
-    ...task,
-    ...(held && { pinned }),
-    ...(renamedFrom && { renamedFrom }),
-    ...(isRunning && { status }),
-  }
-}
 
 /** The messages that the window holds of a task, by id. Nothing for a task that it does not know. */
 export function knownMessageIds(id: string): ReadonlySet<string> | undefined {

@@ -5,7 +5,7 @@ import { holdsDocumentRequest } from '../../lib/turn/addons/offer'
 import { queuedReasonKey } from '../../lib/turn/addons/words'
 import type { QueuedMessage } from '../../lib/turn/types'
 import { handleAddQueuedToTask, handleResendQueued } from '../../state/settle/addons'
-import { removeFromQueue } from '../../state/store/queue'
+import { isInDoubt, removeFromQueue } from '../../state/store/queue'
 import { agentLabel } from '../../state/store/server'
 import './chat.css'
 
@@ -50,6 +50,7 @@ function QueuedChip({ taskId, message, canJoin }: ChipProps) {
     canJoin &&
     !paused &&
     !addonPending &&
+    !isInDoubt(message) &&
     attachments.length === 0 &&
     !holdsDocumentRequest(message)
   const reason = queuedReasonKey(message.queuedReason)
