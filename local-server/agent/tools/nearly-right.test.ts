@@ -148,6 +148,8 @@ test.each([
 
 test.each([
   ['a.js', '// ... existing code ...', true],
+  ['a.js', '// ... código existente ...', true],
+  ['a.js', '// ... 现有代码 ...', true],
   ['a.css', '/* existing styles */', true],
   ['a.html', '<!-- rest of the page stays the same -->', true],
   ['a.md', '(restlicher Text unverändert)', true],
