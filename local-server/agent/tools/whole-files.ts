@@ -14,6 +14,8 @@ export interface WholeFiles {
   readonly noteSeen: (path: string) => void
   readonly hasSeen: (path: string) => boolean
   readonly isMeant: IsMeant
+  /** Whether a text that leaves out these headings of a file is another part of it than the one that came before. */
+  readonly isOtherPart: (file: string, missing: readonly string[]) => boolean
   /** Puts what a model wrote as a whole onto what the person changed in the file since the model saw it. */
   readonly ontoNewest: (artifact: Artifact, written: Written) => Promise<Written>
   /** The model knows this version: it is its own. */
@@ -36,10 +38,18 @@ export function openWholeFiles({ artifacts }: Stores): WholeFiles {
     atBeginning.find((one) => one.id === id)?.revisions.find(({ path }) => path === file)?.id
   const seenPaths = new Set<string>()
   const justWritten = new Set<string>()
+  const missingBefore = new Map<string, readonly string[]>()
   return {
     noteSeen: (path) => void seenPaths.add(path),
     hasSeen: (path) => seenPaths.has(path),
     isMeant: openDoubts(),
+    isOtherPart(file, missing) {
+      const before = missingBefore.get(file) ?? missing
+      missingBefore.set(file, missing)
+      const isMore = (some: readonly string[], others: readonly string[]) =>
+        some.some((heading) => !others.includes(heading))
+      return isMore(missing, before) && isMore(before, missing)
+    },
     noteOwn({ id, path, revisionId }) {
       seen.set(asText(id), asText(revisionId))
       seenPaths.add(asText(path))
