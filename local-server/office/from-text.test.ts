@@ -51,6 +51,12 @@ test('a column has room for letters that are as wide as two', () => {
   expect(sheet && strFromU8(sheet)).toMatch(/<col [^>]*width="22"/)
 })
 
+test('a slide has the words of quotes, and names with their signs', () => {
+  const text = '# Names\n> - __init__.py\n> - **`bold code`**\n* * *\n> > __twice__ quoted'
+  const slide = '[Slide 1]\nNames\n__init__.py\nbold code\ntwice quoted'
+  expect(written('names.pptx', text)).toBe(slide)
+})
+
 test.each(['sum.docx', 'sum.pptx', 'sum.xlsx'])('%s keeps its arithmetic', (name) => {
   const sum = '7*8=56 and 3*4*5=60 and 2**10 > 2**3'
   expect(written(name, name.endsWith('pptx') ? `# Sum\n- ${sum}` : sum)).toContain(

@@ -12,7 +12,7 @@ const SETTINGS = /^\s*---\n(?:[\w-]+:.*\n)+---\n/
 /** "Slide 3: Costs" is how models count them. */
 const NUMBERED =
   /^(?:slide|folie|diapositiv[ae]|slajd|スライド|슬라이드|幻灯片)\s*\d+\s*[:：.–—-]\s*(?=\S)/iu
-const NO_WORDS = /^\s*(?:(?:-{3,}|`{3,}.*|~{3,}.*|!\[[^[\]]*\]\([^()]*\))\s*)?$/
+const NO_WORDS = /^\s*(?:(?:-{3,}|(?:\*\s?){3,}|`{3,}.*|~{3,}.*|!\[[^[\]]*\]\([^()]*\))\s*)?$/
 
 /** Of the first slide, where lines part the slides. */
 const SUBTITLE = /^(\s*#[ \t]+\S.*\n\s*)##[ \t]+(?=\S.*\n\s*-{3,}[ \t]*(?:\n|$))/
@@ -33,16 +33,18 @@ export function slidesOf(text: string): readonly Slide[] {
 }
 
 const HEADING = /^#+[ \t]+/
-const POINT = /^(\s*)(?:[-*+>]|(\d+)[.)])\s+/
+const QUOTED = /^(\s*)(?:>\s?)+/
+const POINT = /^(\s*)(?:[-*+]|(\d+)[.)])\s+/
 
 /** A point within a point, or below a smaller heading, begins with a tab. */
 function pointsOf(lines: readonly string[]): readonly string[] {
   let isBelow = false
-  return lines.map((line) => {
+  return lines.map((written) => {
+    const line = written.replace(QUOTED, '$1')
     const isHeading = HEADING.test(line)
     isBelow ||= isHeading
     const [mark = '', indent = '', number] = POINT.exec(line) ?? []
-    const words = plain(line.slice(mark.length).replace(HEADING, '').replace(/\\$/, '').trim())
+    const words = plain(line.slice(mark.length).replace(HEADING, '').replace(/\\$/, '')).trim()
     const text = number === undefined ? words : `${number}. ${words}`
     return indent.length >= 2 || (isBelow && !isHeading) ? `\t${text}` : text
   })
