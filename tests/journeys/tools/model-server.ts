@@ -81,7 +81,7 @@ export async function setUpOwnModel(app: JourneyApp, modelServer: string): Promi
   await app.type(`${modelServer}/v1`)
   await app.press('Tab')
   // It says itself what it has.
-  await app.see('small Model')
+  await app.see('small-model')
   await app.click('Connect')
   await app.see('SETUP COMPLETE!')
   await app.see('No tasks yet')

@@ -169,6 +169,7 @@ function ProviderButtons({ chosen, onChoose }: ProviderButtonsProps) {
 function ModelFields({ flow, state, focusOf }: ProviderFormProps) {
   const t = useTexts('setup')
   const models = modelOptions(state)
+  const isOwnServer = state.provider === 'openai-compatible'
   if (models.length === 0) {
     return (
       <FormField label={t('onboarding.byok.model')} required>
@@ -186,11 +187,14 @@ function ModelFields({ flow, state, focusOf }: ProviderFormProps) {
     <>
       <FormField label={t('onboarding.byok.model')}>
         <Select
-          ref={state.provider === 'openai-compatible' ? focusWhereLost : undefined}
+          ref={isOwnServer ? focusWhereLost : undefined}
           value={state.model}
           onValueChange={(model) => flow.change({ model, error: '' })}
           options={[
-            ...models.map((id) => ({ value: id, label: modelLabel(id, state.modelLabels) })),
+            ...models.map((id) => ({
+              value: id,
+              label: isOwnServer ? id : modelLabel(id, state.modelLabels),
+            })),
             { value: CUSTOM_MODEL, label: t('onboarding.byok.customModel') },
           ]}
         />
