@@ -26,6 +26,7 @@ export async function lookBack(copy: string, tree: string, past: Past<string>) {
   /** Also what was taken back after it was applied. What others did, no hand-over has changed. */
   const isOwn = (path: string) =>
     past.begun === past.before || lists[0]?.has(path) || idsOf(path).applied !== idsOf(path).before
+  const isNew = (path: string) => lists[2]?.has(path) || idsOf(path).begun !== idsOf(path).before
   const read = async (paths: readonly string[]) => {
     const files = paths.flatMap((path) =>
       [...new Set(Object.values(idsOf(path)))].map((id) => ({ id, path })),
@@ -38,7 +39,7 @@ export async function lookBack(copy: string, tree: string, past: Past<string>) {
       return { begun: textOf(begun), before: textOf(before), applied: textOf(applied) }
     }
   }
-  return { paths: [...now.keys()].filter(isOwn), read }
+  return { paths: [...now.keys()].filter(isOwn), isNew, read }
 }
 
 interface Ids {
