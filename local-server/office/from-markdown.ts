@@ -65,8 +65,23 @@ const inLetter = ({ kind, text, marks }: InlineRun): InlineRun => ({
 
 const wordsOf = (nodes: readonly PhrasingContent[]) => runsOf(nodes).map(inLetter)
 
+/** Whoever changes a letter has its old text and the new one read several times. Of a long one, each takes long. */
+const LONG = 10_000
+const MOST_KEPT = 3
+const kept = new Map<string, readonly Block[]>()
+
 /** What each part of a Markdown text is in a document. */
 export function blocksOf(markdown: string, pictures: Pictures = new Map()): readonly Block[] {
+  if (markdown.length < LONG || pictures.size > 0) return readBlocks(markdown, pictures)
+  const blocks = kept.get(markdown) ?? readBlocks(markdown, pictures)
+  kept.delete(markdown)
+  kept.set(markdown, blocks)
+  const [oldest = ''] = kept.keys()
+  if (kept.size > MOST_KEPT) kept.delete(oldest)
+  return blocks
+}
+
+function readBlocks(markdown: string, pictures: Pictures): readonly Block[] {
   const text = withoutMarkup(settledMarkdown(markdown.replaceAll('\r', '')))
   const nodes = markdownTree(outsideCode(text, asInLetters), true)
   for (const node of nodes) unwrap(node)
