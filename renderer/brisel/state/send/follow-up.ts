@@ -43,6 +43,7 @@ import {
   isTurnEnding,
   liveSteps,
   mustWait,
+  nameOnServer,
   removeId,
   settleWaiters,
   workOf,
@@ -211,6 +212,7 @@ async function startTurn({ work, item, options }: Message): Promise<void> {
     const sent = await splitAttachmentsForSend(place.projectName, work.id, attachments)
     updateQueueItem(work.id, item.id, { attachments: sent.merged })
     // Whatever became of its first message, the next ones go to the same task.
+    if (!work.idOnServer) nameOnServer(work, item.id)
     renameTask(work, serverIdOf(work))
     const form = connectFormContextText(getFormValuesSnapshot(work.id))
     const context = withContext(form, sent.context, takePageProblems(work.id)).trim()

@@ -177,7 +177,9 @@ export async function recoverDroppedTurn(work: TaskWork): Promise<void> {
   looking.delete(work)
 }
 
+/** Nobody looks for the lost turn any more. */
 function endRecovery(work: TaskWork): void {
+  if (!work.isRecovering) return
   work.isRecovering = false
   changeTask(work.id, withoutReconnecting)
   endOfWork(work)
@@ -200,7 +202,8 @@ async function isRecoveryOver(work: TaskWork): Promise<boolean> {
     renameTask(work, id)
     const page = pageOf(result.task, {}, knownIds)
     const isTold = status.in_flight || endOfTurn(page.messages, findTask(work.id)) !== null
-    changeTask(work.id, (task) => (isTold ? settledTask : withPage)(task, page))
+    const merge = isTold && lostRowOf(work) ? settledTask : withPage
+    changeTask(work.id, (task) => merge(task, page))
     if (status.in_flight) {
       // It is another message's turn: what has not arrived waits for its end.
       for (const { id: sent, away } of outgoingOf(work.id).filter(isInDoubt)) {
@@ -210,7 +213,7 @@ async function isRecoveryOver(work: TaskWork): Promise<boolean> {
       return true
     }
   }
-  if (work.isRecovering) endRecovery(work)
+  endRecovery(work)
   // A request may still be on its way, though nobody waits for it.
   const late = Date.now() - ARRIVES_WITHIN_MS
   for (const { id: own, sentAt = 0 } of outgoingOf(work.id).filter(isInDoubt)) {
