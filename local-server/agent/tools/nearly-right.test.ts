@@ -112,7 +112,12 @@ test('things of another title keep their names apart, and new versions and parts
 })
 
 test('what a model writes in one answer under one name is several files', async () => {
-  const logos = [1, 2, 3].map((at) => ({ title: 'Logo', filename: 'a.svg', content: `<svg>${at}` }))
+  // One of them is said twice.
+  const logos = [1, 2, 3, 2].map((at) => ({
+    title: 'Logo',
+    filename: 'a.svg',
+    content: `<svg>${at}`,
+  }))
   const written = logos.map((args, index) => ({
     index,
     id: `${index}`,
