@@ -96,6 +96,9 @@ test('a file of the project’s own folder is read as it is now, whatever a copy
     return asText(asRecord(asList(provider.seen.at(-1)?.body.messages).at(-1)).content)
   }
   expect(await told(calls('read_file', { file: 'notes.md' }))).toContain('Rent 1200')
+  write('Rent 1300')
+  const anew = { title: 'Notes', filename: 'notes.md', content: 'Rent 1400' }
+  expect(await told(calls('create_file', anew))).toContain('own file in their folder stays')
   for (const folder of ['.', 'Home', asText(path), `${asText(path)}/`]) {
     const listed = await told(calls('list_files', { folder }))
     expect(listed, folder).toMatch(/^Made in this project[^]*- notes\.md/)
