@@ -68,6 +68,12 @@ test.each([
   ['dates in a list', '- 5. March: try\n- 12. March: sell', '- 5. March: try\n- 12. March: sell'],
   ['an inner list', '1. Mix\n  - rye\n2. Bake', '1. Mix\n    - rye\n2. Bake'],
   ['a task within another', '- [ ] Bake\n    - [x] Mix', '- [ ] Bake\n    - [x] Mix'],
+  [
+    'a note that looks like an item',
+    'Rye 3,50 €*\n\n* with tax',
+    String.raw`Rye 3,50 €\*` + '\n\n\\* with tax',
+  ],
+  ['an item below strong words', '**Rye**\n\n* with salt', '**Rye**\n\n- with salt'],
   ['a note to a starred word', '\\* without tax', '\\* without tax'],
   ['steps that have one number', '1. Mix\n1. Bake', '1. Mix\n2. Bake'],
   ['places to write in', 'Born __.__.____', String.raw`Born \_\_.\_\_.\_\_\_\_`],

@@ -61,6 +61,9 @@ const STRONG =
 /** Places to write in, such as "__.__.____", and lines to sign on. Markdown would see strong words and rules. */
 const BLANKS =
   /(?<![^\s(])_{2,}(?:[^\p{L}\p{N}_\n]{1,80}_{2,}){1,5}(?=$|[\s).,;])|(?<!_)_{4,}(?=[ \t]*$)(?<=^[ \t]*_+)/gmu
+/** "3,50 €*" leads to a note below, which looks like an item. */
+const STARRED = /^[^*\n]*[^\s*|]\*{1,3}(?:[^*\p{L}\p{N}\n][^*\n]*)?$/mu
+const STAR = /^\* /gm
 /** Markdown wants a name with blanks between angle brackets. */
 const PICTURE = /(!\[[^[\]]*\]\()((?:[^()<>"\s]| (?! )|\([^()]*\))+?)(?=\s*(?:"[^"]*"\s*)?\))/g
 /** Between the lines of a paragraph, it would be a word. */
@@ -77,7 +80,10 @@ function tableAsMeant(table: string): string {
 
 /** What models mean that write Markdown as it is read, and not as it is specified. */
 const asMeant = (text: string): string =>
-  text
+  (text.match(STAR)?.length === 1 && STARRED.test(text)
+    ? text.replace(STAR, String.raw`\* `)
+    : text
+  )
     .replaceAll(STRONG, '$1**$2')
     .replaceAll(BLANKS, (blanks) => blanks.replaceAll('_', String.raw`\_`))
     .replaceAll(PICTURE, (whole: string, start: string, name: string) =>
