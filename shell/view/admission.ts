@@ -7,8 +7,8 @@ export interface Admission {
   begin(): Promise<void>
   /** A frame of it as well, with what lies within that. */
   add(frameId: string): Promise<void>
-  /** Whether a press, or what is dragged, has come to one of them since. */
-  hasMet(since: number): Promise<boolean>
+  /** Whether a press, or what is dragged, has come to one of them since. Null where one of them has gone with it. */
+  hasMet(since: number): Promise<boolean | null>
   end(): void
 }
 
@@ -19,6 +19,7 @@ export function createAdmission(
   const call = (name: 'admits' | 'meets', value: boolean | number) =>
     `globalThis['${view.programKeys[name]}'](${value})`
   let frameId: string | null = null
+  let frames = 0
   /** A frame whose scripts are off has none of ours, which could tell of a press. */
   let isSilent = false
   const inFrame = async (expression: string): Promise<readonly unknown[]> =>
@@ -31,12 +32,16 @@ export function createAdmission(
     },
     async add(id) {
       frameId = id
-      isSilent = (await inFrame(call('admits', true))).some((answer) => answer !== true)
+      const answers = await inFrame(call('admits', true))
+      frames = answers.length
+      isSilent = answers.some((answer) => answer !== true)
     },
     async hasMet(since) {
+      const answers = await inFrame(call('meets', since))
+      if (isSilent || answers.includes(true)) return true
       // The page itself takes the focus back from where a press went astray.
-      if (isSilent || (await inFrame(call('meets', since))).includes(true)) return true
-      return (await inPage(call('meets', since))) !== false
+      if ((await inPage(call('meets', since))) !== false) return true
+      return answers.filter((answer) => answer === false).length < frames ? null : false
     },
     end() {
       void inPage(call('admits', false))

@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from 'node:timers/promises'
 import type { Protocol } from 'devtools-protocol'
 import type { Keyboard } from '../window/keyboard'
 import type { Session } from '../browser/pipe'
@@ -16,6 +17,10 @@ const PATIENCE_MS = 8_000
  */
 export const PRESS_MARK = 2 ** -20
 
+/** A page answers sooner, unless it is busy. */
+const ANSWER_MS = 400
+const LATE = Symbol('late')
+
 /** Let go there, a button does nothing. */
 const NOWHERE: Point = { x: -1, y: -1 }
 
@@ -25,6 +30,7 @@ const TRIES = 4
 interface SentInput extends Partial<Point> {
   readonly type?: string
   readonly code?: string
+  readonly buttons?: number
 }
 
 type Send = (method: string, params: object) => Promise<unknown>
@@ -69,8 +75,16 @@ export function createInput(
     const isReady = admission.begin()
     const isMeant = async (since: number) => {
       const hasMet = await admission.hasMet(since)
-      if (!hasMet) refused += 1
-      return hasMet
+      if (hasMet === false) refused += 1
+      return hasMet === true
+    }
+    /** A frame that goes just then takes its answer along. What comes behind is answered, but never before it. */
+    const sendMouse = async (params: SentInput) => {
+      const answer = send('Input.dispatchMouseEvent', params)
+      if ((await Promise.race([answer, sleep(ANSWER_MS, LATE)])) !== LATE) return
+      const { x, y, buttons } = params
+      const behind = { type: 'mouseMoved', x, y, buttons, tangentialPressure: PRESS_MARK }
+      await Promise.race([answer, send('Input.dispatchMouseEvent', behind)])
     }
     /**
      * Where a frame's scripts are off, ours are, too. It can do nothing before a press is let go, so that is let go
@@ -87,20 +101,21 @@ export function createInput(
       admit: (frameId) => admission.add(frameId),
       async send(method, params) {
         if (patience.hasEnded) throw new Error('The input has ended')
-        const { type = '', code = '', x = 0, y = 0 } = params as SentInput
+        const input = params as SentInput
+        const { type = '', code = '', x = 0, y = 0 } = input
         if (dragged && type.startsWith('mouse') && type !== 'mouseReleased') return
-        const marked = { ...params, tangentialPressure: PRESS_MARK }
+        const marked = { ...input, tangentialPressure: PRESS_MARK }
         if (type !== 'mouseMoved') await isReady
         if (type === 'mousePressed') {
           const since = Date.now()
-          await keyboard().lend(view, patience, () => send(method, marked))
+          await keyboard().lend(view, patience, () => sendMouse(marked))
           isAstray = !(await isMeant(since))
         }
         // The page hears of moves once a frame. Whatever comes next comes behind them.
         else if (type === 'mouseMoved') send(method, params).catch(() => undefined)
         else if (type === 'mouseReleased')
-          await send(method, isAstray ? { ...marked, ...NOWHERE } : marked)
-        else if (method === 'Input.dispatchMouseEvent') await send(method, params)
+          await sendMouse(isAstray ? { ...marked, ...NOWHERE } : marked)
+        else if (method === 'Input.dispatchMouseEvent') await sendMouse(input)
         else {
           const act = (timestamp: number) => send(method, { ...params, timestamp })
           const key = { code, isDown: type !== 'keyUp' }

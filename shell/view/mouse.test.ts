@@ -45,6 +45,12 @@ test('a program’s press reaches the frames that it was meant for, and the pers
   expect(await press('sandbox', true)).toEqual([1, false])
   const again = () => tab.evaluate(`frame.src = frame.src + '?'; ${loaded}`)
   expect(await press('', true, again)).toEqual([0, true])
+  // One that goes just then takes the answer to its press along.
+  for (const ms of [0, 1, 2, 3, 4, 5]) {
+    const leave = () =>
+      tab.evaluate(`{ const { remove } = frame; setTimeout(remove.bind(frame), ${ms}) }`)
+    expect(await press('', true, leave)).toEqual([0, false])
+  }
   const elsewhere = () => tab.load(`http://localhost:${port}/`)
   expect(await press('', true, elsewhere)).toEqual([0, true])
   const hands = tab.protocol()
