@@ -10,6 +10,7 @@ test.each([
   ['begins all anew', LIST.slice(0, 40), LIST],
   ['begins a line that has lost its beginning', LIST.slice(0, 31), '- Beans with barley'],
   ['begins two words anew', LIST.slice(0, 29), 'with rice\n- Beans with barley'],
+  ['begins before two words', LIST.slice(0, 29), ' with rice\n- Beans with barley'],
   ['begins within a word', LIST.slice(0, 29), 'tils with rice\n- Beans with barley'],
   ['begins a word anew', LIST.slice(0, 20), 'Lentils with rice\n- Beans with barley'],
   ['shows from where it goes on', LIST.slice(0, 29), '... with rice\n- Beans with barley'],

@@ -8,7 +8,7 @@ const ITEM = /^(?:[-*+]|\d+[.)]) ?$/
 const NEW_LINE = /^(?:[-*+]|\d+[.)]|#{1,6}) /
 
 /** Parts of two words are enough, and as much where words have no blanks. */
-const TWO_WORDS = /^(?=.{6})\p{L}+[^\p{L}\n<>]+\p{L}/u
+const TWO_WORDS = /^(?=.{6}) ?\p{L}+[^\p{L}\n<>]+\p{L}/u
 const HAS_NO_BLANKS = /^[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}]{4}/u
 const BROKEN_WORD = /(?<!\p{L})\p{L}{3,}$/u
 /** What some put before the words that they go on from. */
