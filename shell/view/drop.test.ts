@@ -34,9 +34,21 @@ test('a program’s drag ends in every page, and leaves it to the person’s mou
   await tab.evaluate(`addEventListener('dragstart', () => {
     for (const end = performance.now() + 400; performance.now() < end;);
   })`)
-  const input = await begin()
-  const release = { type: 'mouseReleased', x: 20, y: 90, button: 'left', clickCount: 1 }
-  await input?.send('Input.dispatchMouseEvent', release)
-  await input?.end()
+  const drag = async () => {
+    const input = await begin()
+    const release = { type: 'mouseReleased', x: 20, y: 90, button: 'left', clickCount: 1 }
+    await input?.send('Input.dispatchMouseEvent', release)
+    await input?.end()
+  }
+  await drag()
   await expect.poll(() => tab.evaluate('seen.slice(3)')).toEqual(['dragstart', 'drop', 'dragend'])
+  // Where people build pages, what they build is a frame.
+  await tab.evaluate(`new Promise((done) => {
+    const frame = document.createElement('iframe')
+    frame.srcdoc = '<body ondragover="event.preventDefault()" ondrop="parent.seen.push(1)" style="height:90px">'
+    frame.onload = done
+    place.replaceChildren(frame)
+  }).then(() => 0)`)
+  await drag()
+  await expect.poll(() => tab.evaluate('seen.slice(6)')).toEqual(['dragstart', 1, 'dragend'])
 })

@@ -198,8 +198,18 @@ export function guardKeyboard({ announces, opens, holds, admits, meets }, tell, 
   hearFirst('keyup', (event) => {
     if (event.isTrusted && !held.delete(event.code)) handBack(event)
   })
-  const hasCome = guardMouse({ mark, isAdmitted: () => isAdmitted, isList }, tell, last)
-  Reflect.set(globalThis, meets, (/** @type {number} */ since) => {
+  /** What is dragged may also be let go in a frame of the page's own. */
+  const tellPage = () => {
+    try {
+      Reflect.get(window.top ?? window, meets)()
+    } catch {
+      // Of another site's frame this page can't be reached.
+    }
+  }
+  const mouse = { mark, isAdmitted: () => isAdmitted, tellPage, isList }
+  const { come, hasCome } = guardMouse(mouse, tell, last)
+  Reflect.set(globalThis, meets, (/** @type {number | undefined} */ since) => {
+    if (since === undefined) return come()
     const isHere = hasCome(since)
     // Keys would go where the press did.
     if (!isHere && window === window.top) window.focus()

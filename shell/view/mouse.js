@@ -25,23 +25,27 @@ const isOfMouse = (event) => !(event instanceof PointerEvent) || event.pointerTy
 /**
  * What a program's press opens would lie above the whole app, also for a page that nobody sees.
  * @param {{
- *   readonly mark: number, readonly isAdmitted: () => boolean,
+ *   readonly mark: number, readonly isAdmitted: () => boolean, readonly tellPage: () => void,
  *   readonly isList: (target: EventTarget | undefined) => boolean,
  * }} settings `mark` is the pressure to the side that a program's presses have, and no mouse's.
  * @param {(report: Report) => void} tell
  * @param {{ isProgram: boolean }} last who pressed something last
- * @returns {(since: number) => boolean} whether something of a program's has come here, or the page itself has
+ * @returns {{ come: () => void, hasCome: (since: number) => boolean }} whether something of a program's has come here,
+ * or the page itself has
  */
-export function guardMouse({ mark, isAdmitted, isList }, tell, last) {
+export function guardMouse({ mark, isAdmitted, tellPage, isList }, tell, last) {
   let isRefused = false
   let cameAt = Date.now()
+  const come = () => {
+    cameAt = Date.now()
+  }
   for (const type of TELL_OF_BUTTONS)
     hearFirst(type, (event) => {
       if (!event.isTrusted || event.button === -1) return
       last.isProgram = event.tangentialPressure === mark
       isRefused = last.isProgram && !isAdmitted()
       if (!isRefused) {
-        if (last.isProgram) cameAt = Date.now()
+        if (last.isProgram) come()
         return
       }
       // Prevented, it would hide the press itself from us.
@@ -55,7 +59,9 @@ export function guardMouse({ mark, isAdmitted, isList }, tell, last) {
       event.stopImmediatePropagation()
     })
   hearFirst('dragover', ({ isTrusted }) => {
-    if (isTrusted) cameAt = Date.now()
+    if (!isTrusted) return
+    come()
+    tellPage()
   })
   hearFirst('mousedown', (event) => {
     if (!event.isTrusted) return
@@ -72,5 +78,5 @@ export function guardMouse({ mark, isAdmitted, isList }, tell, last) {
     if (target instanceof HTMLInputElement && OPENS_AT_CLICK.test(target.type))
       event.preventDefault()
   })
-  return (since) => cameAt >= since
+  return { come, hasCome: (since) => cameAt >= since }
 }
