@@ -218,13 +218,9 @@ test('a message that never reached the server can be sent again', async () => {
   await page.refreshData()
   await server.kill()
   await page.startNewTask('/scenario hello')
-  page.enqueueMessage(page.only().id, {
-    text: '/scenario hello',
-    attachments: [],
-    disabledConnections: [],
-  })
+  page.enqueueMessage(page.only().id, page.makeMessage('/scenario hello'))
   await until(() => expect(page.last()?.code).toBe('brisel_unavailable'))
-  await until(() => expect(page.queueOf(page.only().id)).toMatchObject([{ paused: true }]))
+  await until(() => expect(page.queueOf(page.only().id)).toMatchObject([{ state: 'unconfirmed' }]))
   await server.restart()
   await page.sendInTask('/scenario hello', [])
   await until(() => expect(page.rows()).toBe('user error user assistant'))

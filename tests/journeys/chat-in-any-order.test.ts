@@ -98,7 +98,7 @@ async function useTask(page: Page, number: number) {
     const id = (!unsent?.id && unsent?.local_key) || undefined
     if (unsent?.content && id) return page.sendInTask(unsent.content, [], { id }).catch(() => false)
     const [waiting] = page.queueOf(work.id)
-    if (waiting?.paused) page.handleResendQueued(work.id, waiting.id)
+    if (waiting?.state === 'unconfirmed') page.handleResendQueued(work.id, waiting.id)
     else if (waiting) return page.handleAddQueuedToTask(work.id, waiting.id)
     return undefined
   }

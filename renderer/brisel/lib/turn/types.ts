@@ -238,26 +238,34 @@ export interface AddonStepData {
 }
 
 /** A message that waits for the running turn to end, or that the server is not known to have. */
+/** Where a message is that the server is not known to have. */
+export type MessageState =
+  /** It goes out once the running turn has ended. */
+  | 'waiting'
+  /** It may have arrived. Only the person can say whether it goes out again. */
+  | 'unconfirmed'
+  /** The running turn is asked to take it: by the window, or as the person wants it. */
+  | 'addonOffer'
+  | 'addonPending'
+  /** It has left, and stands in the talk. */
+  | 'sent'
+  /** A running turn has it, and may still give it back. */
+  | 'taken'
+  /** It answers a question of the running turn. */
+  | 'answer'
+
 export interface QueuedMessage {
   /** It has had it since it was written, and the server keeps it. */
   readonly id: string
+  readonly state: MessageState
   readonly text: string
   readonly attachments: readonly MessageAttachment[]
   readonly disabledConnections: readonly ConnectionRef[]
   readonly queuedReason?: string | null
   readonly output?: unknown
   readonly docContext?: DocContext | null
-  /** It is being offered to the running turn. */
-  readonly addonPending?: boolean
-  readonly addonOffer?: boolean
   /** When it last left for the server, which may have it after all. */
   readonly sentAt?: number
-  /** It does not wait here: it is on its way, or a running turn has it, as an answer to its question or so. */
-  readonly away?: 'sent' | 'taken' | 'answer'
-  /** Not sent by itself when the turn ends. */
-  readonly paused?: boolean
-  /** Nobody knows whether the running turn took it. */
-  readonly unconfirmed?: boolean
 }
 
 // --- Messages and tasks ---------------------------------------------------------------------

@@ -24,7 +24,8 @@ import { projectOfTask, projects } from '../store/projects'
 import {
   enqueueMessage,
   firstRunnable,
-  messageQueue,
+  makeMessage,
+  outgoing,
   onItsWay,
   outgoingOf,
   removeFromQueue,
@@ -54,7 +55,7 @@ import { takePageProblems } from '../store/page-problems'
 import { splitAttachmentsForSend, withContext } from './attachments'
 import type { FollowUpOptions } from './options'
 import { routeAskUserAnswer } from '../settle/questions'
-import { beginTurn, makeMessage, userRow } from './start-task'
+import { beginTurn, userRow } from './start-task'
 import { tellUnsent } from './tell-unsent'
 
 /** What became of a message. */
@@ -166,7 +167,7 @@ async function answersQuestion({ work, item }: Message): Promise<boolean> {
   if (route.action === 'refused') throw new Error(route.message)
   if (route.action === 'send' && route.closedQuestion) closed?.add(route.closedQuestion)
   if (route.action !== 'consumed') return false
-  const answer = { ...item, attachments: [], sentAt: Date.now(), away: 'answer' } as const
+  const answer = { ...item, attachments: [], sentAt: Date.now(), state: 'answer' } as const
   enqueueMessage(work.id, answer)
   return true
 }
@@ -195,7 +196,7 @@ function joinOrQueue({ work, item, options }: Message): void {
     queuedReason = eligible.reason
     trackAddonQueued(queuedReason)
   }
-  enqueueMessage(work.id, { ...item, away: undefined, ...(queuedReason && { queuedReason }) })
+  enqueueMessage(work.id, { ...item, state: 'waiting', ...(queuedReason && { queuedReason }) })
   options.onQueued?.(item.id)
 }
 
@@ -258,18 +259,19 @@ function picksFor(task: TaskRecord | undefined, options: FollowUpOptions) {
 
 const draining = new Set<TaskWork>()
 
-const canTakeNext = (work: TaskWork): boolean => !mustWait(work) && !draining.has(work)
+const canTakeNext = (work: TaskWork): boolean =>
+  firstRunnable(work.id)?.state === 'waiting' && !mustWait(work) && !draining.has(work)
 
 /** Sends the next message that waited, in the preferred task if there is one. */
 function drainNextQueuedMessage(preferred: string | null): void {
   if (preferred) void recoverDroppedTurn(workOf(preferred))
-  const ids = [...(preferred ? [currentIdOf(preferred)] : []), ...messageQueue.get().keys()]
-  const taskId = ids.find((one) => firstRunnable(one) && canTakeNext(workOf(one)))
+  const ids = [...(preferred ? [currentIdOf(preferred)] : []), ...outgoing.get().keys()]
+  const taskId = ids.find((one) => canTakeNext(workOf(one)))
   const item = taskId === undefined ? undefined : firstRunnable(taskId)
   const task = findTask(taskId)
-  if (!task || !item || item.addonPending) return
+  if (!task || !item) return
   const work = workOf(task.id)
-  updateQueueItem(work.id, item.id, { away: 'sent' })
+  updateQueueItem(work.id, item.id, { state: 'sent' })
   draining.add(work)
   void send({ work, item, options: { targetTask: task }, wasQueued: true })
     .catch((error: unknown): Sent => {
@@ -280,7 +282,7 @@ function drainNextQueuedMessage(preferred: string | null): void {
       draining.delete(work)
       if (sent !== 'refused') return
       // It stays for the person to send again, with its files.
-      updateQueueItem(work.id, item.id, { away: undefined, paused: true, unconfirmed: true })
+      updateQueueItem(work.id, item.id, { state: 'unconfirmed' })
       settleWaiters(work, { ok: false, error: 'not sent' })
     })
 }

@@ -9,9 +9,10 @@ import { roleRow } from '../../lib/settings/role-rows'
 import { settings } from '../data/settings'
 import { newTaskPicks } from '../store/composer'
 import { runnableGeneral, selectedRunnableProject } from '../store/projects'
+import { makeMessage } from '../store/queue'
 import { showTask } from '../store/selection'
 import { putTaskFirst } from '../store/tasks'
-import { makeMessage, titleFor, userRow } from './start-task'
+import { titleFor, userRow } from './start-task'
 
 const HARNESS = 'claude-code'
 
@@ -57,7 +58,7 @@ export async function startCodingTask(text: string, given?: ProjectRecord): Prom
     title,
     subtitle: t('common.justNow'),
     status: 'idle',
-    messages: [userRow(makeMessage(text, [], {}))],
+    messages: [userRow(makeMessage(text))],
     messagesStatus: 'loaded',
     projectName: name,
     projectId: projectId ?? null,

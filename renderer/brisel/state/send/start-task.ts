@@ -1,6 +1,5 @@
 /** Starts a task with its first message. */
 import { cut } from '../../../lib/cut'
-import { makeMessageKey } from '../../../lib/drafts/message-key'
 import { sharedTranslator } from '../../../lib/i18n'
 import { makeTemporaryId } from '../../../lib/temporary-id'
 import { allocateConversationId } from '../../api/conversations'
@@ -29,14 +28,14 @@ import {
   newTaskPicks,
 } from '../store/composer'
 import { holdConversationId, releaseConversationId } from '../store/held-ids'
-import { enqueueMessage, onItsWay } from '../store/queue'
+import { enqueueMessage, makeMessage, onItsWay } from '../store/queue'
 import { runnableGeneral, selectedProject, selectedRunnableProject } from '../store/projects'
 import { screenLoader, selection, showTask, watchSteps } from '../store/selection'
 import { canSend } from '../store/server'
 import { changeTask, findTask, putTaskFirst } from '../store/tasks'
 import { nameOnServer, type TaskWork, workOf } from '../store/work'
 import { splitAttachmentsForSend, withContext } from './attachments'
-import type { FollowUpOptions, NewTaskOptions } from './options'
+import type { NewTaskOptions } from './options'
 
 const TITLE_LENGTH = 60
 
@@ -152,7 +151,7 @@ function newTaskRow(
 function showUnsentTask(message: QueuedMessage, options: NewTaskOptions): void {
   const project = options.project ?? selectedRunnableProject() ?? runnableGeneral() ?? null
   const id = options.placeholderId ?? makeTemporaryId()
-  enqueueMessage(id, { ...message, attachments: [], away: 'sent' })
+  enqueueMessage(id, { ...message, attachments: [], state: 'sent' })
   putTaskFirst({
     ...newTaskRow(id, message.text, project),
     messages: [{ ...userRow(message), _unsent: true }, { role: 'provider_required' }],
@@ -204,20 +203,6 @@ export function beginTurn(work: TaskWork, message: QueuedMessage, start: TurnSta
     streamMessage(work.id, withContext(text, context), { ...callbacks, ...options, ...said })
   runTurn(work, open, id)
 }
-
-/** A message as the composer had it. It is kept until the server has it. */
-export const makeMessage = (
-  text: string,
-  attachments: readonly MessageAttachment[],
-  { id, disabledConnections = [], docContext, output }: FollowUpOptions,
-): QueuedMessage => ({
-  id: id || makeMessageKey(),
-  text,
-  attachments,
-  disabledConnections,
-  ...(docContext && { docContext }),
-  ...(output !== undefined && { output }),
-})
 
 export const userRow = (
   { id, text, docContext, output }: QueuedMessage,

@@ -15,6 +15,7 @@ import { notify } from '../store/toasts'
 import {
   enqueueMessage,
   isInDoubt,
+  makeMessage,
   outgoingOf,
   queueOf,
   removeFromQueue,
@@ -25,20 +26,8 @@ import { agentLabel } from '../store/server'
 import { taskFree } from '../store/task-free'
 import { currentIdOf, liveSteps, workOf } from '../store/work'
 
-const backToQueue = (queuedReason: string | null): Partial<QueuedMessage> => ({
-  addonPending: false,
-  addonOffer: false,
-  away: undefined,
-  paused: false,
-  unconfirmed: false,
-  queuedReason,
-})
-/** A running turn has it, and may still give it back. */
-const taken = (): Partial<QueuedMessage> => ({
-  ...backToQueue(null),
-  away: 'taken',
-  sentAt: Date.now(),
-})
+const backToQueue = (queuedReason: string | null) => ({ state: 'waiting', queuedReason }) as const
+const taken = () => ({ state: 'taken', queuedReason: null, sentAt: Date.now() }) as const
 
 /** The stream of the running turn, where it can show a message of this window at once. */
 export const liveAddonCtrl = (taskId: string): StreamController | null =>
@@ -79,7 +68,7 @@ async function offer(
 /** Offers a message to the running turn. Until that is settled it shows as waiting. */
 export async function offerAddon(taskId: string, message: QueuedMessage): Promise<void> {
   const { id, text } = message
-  enqueueMessage(taskId, { ...message, addonPending: true, addonOffer: true })
+  enqueueMessage(taskId, { ...message, state: 'addonOffer' })
   inject(taskId, { state: 'sending', local_key: id, text })
   const result = await offer(taskId, message, false)
   if (result.action === 'added') trackAddonAdded(result.decidedBy, 'send')
@@ -90,14 +79,18 @@ export async function offerAddon(taskId: string, message: QueuedMessage): Promis
   taskFree(taskId)
 }
 
+/** Where the server may have a message, only sending it as one of its own can tell. */
+export const canJoinTurn = (message: QueuedMessage): boolean =>
+  message.state === 'waiting' &&
+  !isInDoubt(message) &&
+  message.attachments.length === 0 &&
+  !holdsDocumentRequest(message)
+
 /** The person wants a queued message to join the running turn. */
 export async function handleAddQueuedToTask(taskId: string, itemId: string): Promise<void> {
   const item = queueOf(taskId).find(({ id }) => id === itemId)
-  if (!liveAddonCtrl(taskId) || !item || item.addonPending || item.paused) return
-  // Where the server may have it, only a message of its own can tell.
-  if (isInDoubt(item)) return
-  if (item.attachments.length > 0 || holdsDocumentRequest(item)) return
-  updateQueueItem(taskId, itemId, { addonPending: true })
+  if (!liveAddonCtrl(taskId) || !item || !canJoinTurn(item)) return
+  updateQueueItem(taskId, itemId, { state: 'addonPending' })
   const result = await offer(taskId, item, true)
   trackAddonOverridden('to_task', result.action === 'added' ? 'added' : result.reason)
   if (result.action === 'added') trackAddonAdded(result.decidedBy, 'queue')
@@ -126,7 +119,7 @@ export async function handleMoveAddonToQueue(taskId: string, addonId: string): P
 
 /** The person sends a message again that may have been lost. */
 export function handleResendQueued(taskId: string, itemId: string): void {
-  updateQueueItem(taskId, itemId, { paused: false, unconfirmed: false })
+  updateQueueItem(taskId, itemId, { state: 'waiting' })
   taskFree(taskId)
 }
 
@@ -134,17 +127,23 @@ export function handleResendQueued(taskId: string, itemId: string): void {
 export function onStreamSteps(taskId: string, steps: readonly TurnStep[]): void {
   for (const { data } of steps.filter(isAddonStep)) {
     const item = outgoingOf(taskId).find(({ id }) => id === data.local_key)
-    if (!item || item.addonPending) continue
+    if (!item) continue
     if (data.state === 'added' || data.state === 'read') {
-      if (!item.away) updateQueueItem(taskId, item.id, taken())
-    } else if (item.away === 'taken' && (data.state === 'returned' || data.state === 'withdrawn')) {
+      if (item.state === 'waiting' || item.state === 'unconfirmed') {
+        updateQueueItem(taskId, item.id, taken())
+      }
+    } else if (
+      item.state === 'taken' &&
+      (data.state === 'returned' || data.state === 'withdrawn')
+    ) {
       const isReturned = data.state === 'returned'
       if (isReturned) trackAddonQueued('returned')
       // The turn knows its old name, and may be offered it once more.
       removeFromQueue(taskId, item.id)
-      const { text, attachments, disabledConnections } = item
-      const queuedReason = isReturned ? 'returned' : 'moved'
-      enqueueMessage(taskId, { text, attachments, disabledConnections, queuedReason })
+      const message = makeMessage(item.text, item.attachments, {
+        disabledConnections: item.disabledConnections,
+      })
+      enqueueMessage(taskId, { ...message, ...backToQueue(isReturned ? 'returned' : 'moved') })
       taskFree(taskId)
     }
   }
@@ -153,8 +152,8 @@ export function onStreamSteps(taskId: string, steps: readonly TurnStep[]): void 
 /** A turn is over. What it has not read waits again: should the server have had it after all, it knows it. */
 export function endTaken(taskId: string, steps: readonly TurnStep[] = []): void {
   const read = keysIn([{ role: 'assistant', steps }])
-  for (const { id, away } of outgoingOf(taskId)) {
-    if (away === 'answer' || (away === 'taken' && read.has(id))) removeFromQueue(taskId, id)
-    else if (away === 'taken') updateQueueItem(taskId, id, backToQueue('returned'))
+  for (const { id, state } of outgoingOf(taskId)) {
+    if (state === 'answer' || (state === 'taken' && read.has(id))) removeFromQueue(taskId, id)
+    else if (state === 'taken') updateQueueItem(taskId, id, backToQueue('returned'))
   }
 }

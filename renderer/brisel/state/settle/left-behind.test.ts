@@ -42,18 +42,16 @@ async function openPage() {
   ])
   leftBehind.watchUnsent()
   const send = (taskId: string, text: string, more: Partial<QueuedMessage> = {}) =>
-    queue.enqueueMessage(taskId, { text, ...waiting, sentAt: Date.now(), away: 'sent', ...more })
+    queue.enqueueMessage(taskId, { ...queue.makeMessage(text), ...queue.onItsWay(), ...more })
   return { send, ...leftBehind, ...drafts, ...queue, ...tasks, ...composer }
 }
-
-const waiting = { attachments: [], disabledConnections: [] }
 
 test('what had not reached the server when the page was killed is back in its composer', async () => {
   const page = await openPage()
   page.send('tmp-1', 'Plan the party')
   page.send('known', 'Add a band')
   const attachments = [{ id: 'plan', source: 'gdrive' }]
-  page.enqueueMessage('known', { text: 'And a cake', ...waiting, attachments })
+  page.send('known', 'And a cake', { attachments, state: 'waiting', sentAt: undefined })
   page.send('done', 'Thanks')
   page.clearQueue('done')
 
@@ -69,7 +67,7 @@ test('what had not reached the server when the page was killed is back in its co
 
 test('a message that a turn had taken is back, unless the turn still has it', async () => {
   const page = await openPage()
-  for (const id of ['lost', 'running', 'done']) page.send(id, 'And a cake', { away: 'taken' })
+  for (const id of ['lost', 'running', 'done']) page.send(id, 'And a cake', { state: 'taken' })
   page.letGoOfTaken('done')
 
   const next = await openPage()

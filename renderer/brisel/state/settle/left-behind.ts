@@ -25,21 +25,23 @@ import { fetchSessionResult, fetchSessions } from '../../api/conversations'
 import { fetchInFlightStatus } from '../../api/turns'
 import { isUploaded } from '../../lib/turn/attachments'
 import { isSince, keysIn, withOwnKeys } from '../../lib/turn/arrival'
-import type { DisplayMessage, QueuedMessage } from '../../lib/turn/types'
+import type { DisplayMessage, MessageState, QueuedMessage } from '../../lib/turn/types'
 import { composerAttachments, dropAttachments } from '../store/composer'
 import { isOptimisticConversationId } from '../store/held-ids'
-import { enqueueMessage, outgoing } from '../store/queue'
+import { enqueueMessage, makeMessage, outgoing } from '../store/queue'
 import { addToDraft } from './redirect'
 
 const filesOf = (id: string): string => `unsent:${id}`
 
-const unsentFrom = (taskId: string, sent: QueuedMessage): UnsentMessage => ({
-  id: sent.id,
+const ON_OFFER: readonly MessageState[] = ['addonOffer', 'addonPending']
+
+const unsentFrom = (taskId: string, { id, text, state, sentAt }: QueuedMessage): UnsentMessage => ({
+  id,
   taskId,
-  text: sent.text,
-  sentAt: sent.sentAt ?? (sent.addonPending ? Date.now() : null),
-  isTaken: sent.away === 'taken' || sent.away === 'answer',
-  isAnswer: sent.away === 'answer',
+  text,
+  sentAt: sentAt ?? (ON_OFFER.includes(state) ? Date.now() : null),
+  isTaken: state === 'taken' || state === 'answer',
+  isAnswer: state === 'answer',
   isNew: isOptimisticConversationId(taskId),
 })
 
@@ -125,8 +127,8 @@ async function homeOf(message: UnsentMessage): Promise<string | null> {
 
 /** The turn that has it may still give it back. */
 function giveToTurn({ id, taskId, text }: UnsentMessage): void {
-  const message = { id, text, attachments: [], disabledConnections: [] }
-  enqueueMessage(taskId, { ...message, sentAt: Date.now(), away: 'taken' })
+  const message = makeMessage(text, [], { id })
+  enqueueMessage(taskId, { ...message, sentAt: Date.now(), state: 'taken' })
 }
 
 /** Servers that keep no names of messages gave such a task one of their own. */

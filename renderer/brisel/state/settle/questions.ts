@@ -70,7 +70,7 @@ export function pendingAskAnswer(
   handledQuestions: ReadonlySet<string>,
 ): { readonly questionId: string; readonly messages: readonly QueuedMessage[] } | null {
   const questionId = openQuestion(steps)?.data.question_id
-  const messages = queue.filter(({ addonPending, unconfirmed }) => !addonPending && !unconfirmed)
+  const messages = queue.filter(({ state }) => state === 'waiting')
   if (!questionId || handledQuestions.has(questionId) || messages.length === 0) return null
   return { questionId, messages }
 }

@@ -53,7 +53,9 @@ const hasLiveRow = (work: TaskWork): boolean =>
 
 /** @returns whether the task has stopped */
 async function stop(work: TaskWork, silent: boolean): Promise<boolean> {
-  const before = new Set(outgoingOf(work.id).flatMap(({ id, away }) => (away === 'sent' ? [] : id)))
+  const before = new Set(
+    outgoingOf(work.id).flatMap(({ id, state }) => (state === 'sent' ? [] : id)),
+  )
   const hadFailed = work.settles.size > 0
   await Promise.all(work.settles)
   const hadEnded = hadFailed && !work.turn && !hasLiveRow(work)
@@ -80,11 +82,11 @@ async function stop(work: TaskWork, silent: boolean): Promise<boolean> {
 /** The history tells what the agent has read. Of what may be on its way, only the person can ask again. */
 function giveBack(work: TaskWork, waiting: readonly QueuedMessage[], isRead: boolean): void {
   const isUnclear = (message: QueuedMessage) =>
-    isInDoubt(message) || (message.away === 'taken' && !isRead)
+    isInDoubt(message) || (message.state === 'taken' && !isRead)
   for (const { id } of waiting.filter(isUnclear)) updateQueueItem(work.id, id, unconfirmed())
   returnToComposer(
     work.id,
-    waiting.filter((message) => !isUnclear(message) && message.away !== 'answer'),
+    waiting.filter((message) => !isUnclear(message) && message.state !== 'answer'),
   )
   letGoOfTaken(work.id)
 }

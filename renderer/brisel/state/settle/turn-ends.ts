@@ -76,7 +76,7 @@ async function joinOther(work: TaskWork, sentId: string, isThere: boolean): Prom
 
 /** A message that did not get through goes back to where it waits. */
 function waitAgain(work: TaskWork, id: string): void {
-  updateQueueItem(work.id, id, { away: undefined })
+  updateQueueItem(work.id, id, { state: 'waiting' })
   dropUnsentRow(work.id, id)
 }
 
@@ -206,8 +206,8 @@ async function isRecoveryOver(work: TaskWork): Promise<boolean> {
     changeTask(work.id, (task) => merge(task, page))
     if (status.in_flight) {
       // It is another message's turn: what has not arrived waits for its end.
-      for (const { id: sent, away } of outgoingOf(work.id).filter(isInDoubt)) {
-        if (away) waitAgain(work, sent)
+      for (const { id: sent, state } of outgoingOf(work.id).filter(isInDoubt)) {
+        if (state === 'sent') waitAgain(work, sent)
       }
       followAgain(work)
       return true

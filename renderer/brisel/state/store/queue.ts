@@ -1,23 +1,42 @@
 /**
- * What the person sent and the server is not known to have, by task: it waits for the running turn to end, or
- * is on its way. Each message keeps its id until it has arrived.
+ * What the person sent and the server is not known to have, by task. Each message keeps its id until it has
+ * arrived, and is in one state at a time.
  */
 import { makeMessageKey } from '../../../lib/drafts/message-key'
 import { createStore } from '../../../lib/store'
-import type { QueuedMessage } from '../../lib/turn/types'
+import type { MessageAttachment, MessageState, QueuedMessage } from '../../lib/turn/types'
 import { currentIdOf, type TaskWork } from './work'
 
 type Queues = ReadonlyMap<string, readonly QueuedMessage[]>
 
 export const outgoing = createStore<Queues>(new Map())
-/** Those of them that wait. */
-export const messageQueue = createStore<Queues>(new Map())
 
 const NONE: readonly QueuedMessage[] = []
 export const outgoingOf = (taskId: string): readonly QueuedMessage[] =>
   outgoing.get().get(currentIdOf(taskId)) ?? NONE
+
+type Extras = Partial<Pick<QueuedMessage, 'id' | 'disabledConnections' | 'docContext' | 'output'>>
+
+/** A message as the person wrote it. Without an id it is a new one. */
+export const makeMessage = (
+  text: string,
+  attachments: readonly MessageAttachment[] = [],
+  { id, disabledConnections = [], docContext, output }: Extras = {},
+): QueuedMessage => ({
+  id: id || makeMessageKey(),
+  state: 'waiting',
+  text,
+  attachments,
+  disabledConnections,
+  ...(docContext && { docContext }),
+  ...(output !== undefined && { output }),
+})
+
+const OUT_OF_QUEUE: readonly MessageState[] = ['sent', 'taken', 'answer']
+/** Whether it shows as waiting. */
+export const isQueued = ({ state }: QueuedMessage): boolean => !OUT_OF_QUEUE.includes(state)
 export const queueOf = (taskId: string): readonly QueuedMessage[] =>
-  messageQueue.get().get(currentIdOf(taskId)) ?? NONE
+  outgoingOf(taskId).filter(isQueued)
 
 /** Whoever queued a message may want to know what became of it. */
 export interface QueueWatcher {
@@ -35,18 +54,12 @@ export function watchQueued(itemId: string, watcher: QueueWatcher): () => void {
 function setQueues(change: (queues: Map<string, readonly QueuedMessage[]>) => void): void {
   const next = new Map(outgoing.get())
   change(next)
-  const waiting = new Map<string, readonly QueuedMessage[]>()
-  for (const [taskId, items] of next) {
-    const here = items.filter(({ away }) => !away)
-    if (items.length === 0) next.delete(taskId)
-    if (here.length > 0) waiting.set(taskId, here)
-  }
+  for (const [taskId, items] of next) if (items.length === 0) next.delete(taskId)
   outgoing.set(next)
-  messageQueue.set(waiting)
   const left = [...next.values()].flat()
   for (const [id, { run, drop }] of watchers) {
     const item = left.find((one) => one.id === id)
-    if (item && !item.away) continue
+    if (item && isQueued(item)) continue
     watchers.delete(id)
     if (item) run()
     else drop()
@@ -57,40 +70,22 @@ const setQueue = (taskId: string, items: readonly QueuedMessage[]): void =>
   setQueues((queues) => queues.set(currentIdOf(taskId), items))
 
 /** The server may have it, or not: only the person can say whether to send it again. */
-export const unconfirmed = (): Partial<QueuedMessage> => ({
-  addonPending: false,
-  addonOffer: false,
-  away: undefined,
-  paused: true,
-  unconfirmed: true,
-  queuedReason: null,
-  sentAt: Date.now(),
-})
+export const unconfirmed = () =>
+  ({ state: 'unconfirmed', queuedReason: null, sentAt: Date.now() }) as const
 
 /** Nobody knows whether it has arrived. */
-export const isInDoubt = ({ sentAt, away }: QueuedMessage): boolean =>
-  sentAt !== undefined && (!away || away === 'sent')
+export const isInDoubt = ({ sentAt, state }: QueuedMessage): boolean =>
+  sentAt !== undefined && state !== 'taken' && state !== 'answer'
 
 /** It has left for the server, which has not told yet that it has it. */
-export const onItsWay = () => ({ away: 'sent', sentAt: Date.now() }) as const
+export const onItsWay = () => ({ state: 'sent', sentAt: Date.now() }) as const
 
 /** A message that is there already keeps its place. */
-export function enqueueMessage(
-  taskId: string,
-  message: Omit<QueuedMessage, 'id'> & { readonly id?: string },
-): string {
-  const { id = makeMessageKey() } = message
+export function enqueueMessage(taskId: string, message: QueuedMessage): void {
   const items = outgoingOf(taskId)
-  const at = items.findIndex((item) => item.id === id)
-  setQueue(
-    taskId,
-    items.toSpliced(at === -1 ? items.length : at, 1, {
-      sentAt: items[at]?.sentAt,
-      ...message,
-      id,
-    }),
-  )
-  return id
+  const at = items.findIndex(({ id }) => id === message.id)
+  const place = at === -1 ? items.length : at
+  setQueue(taskId, items.toSpliced(place, 1, { sentAt: items[at]?.sentAt, ...message }))
 }
 
 /** @param patch null removes the message */
@@ -125,10 +120,10 @@ export function letGoOf(ids: ReadonlySet<string>): void {
 
 /** The turn that had them has told what became of them. */
 export const letGoOfTaken = (taskId: string): void =>
-  drop(taskId, ({ away }) => away === 'taken' || away === 'answer')
+  drop(taskId, ({ state }) => state === 'taken' || state === 'answer')
 
 export const firstRunnable = (taskId: string): QueuedMessage | undefined =>
-  queueOf(taskId).find(({ paused }) => !paused)
+  queueOf(taskId).find(({ state }) => state !== 'unconfirmed')
 
 export function moveQueue(from: string, to: string): void {
   const items = outgoing.get().get(from)
@@ -141,7 +136,7 @@ export function moveQueue(from: string, to: string): void {
 
 /** Whether the server gets a message. It tells so itself; else the turn has ended without it. */
 export function reachesServer(work: TaskWork, id: string): Promise<boolean> {
-  const isOnItsWay = () => outgoingOf(work.id).some((one) => one.id === id && one.away !== 'taken')
+  const isOnItsWay = () => outgoingOf(work.id).some((one) => one.id === id && one.state !== 'taken')
   return new Promise((resolve) => {
     const look = (hasEnded: boolean) => {
       if (isOnItsWay() && !hasEnded) return

@@ -9,7 +9,7 @@ import { openedArtifact } from '../artifacts/opened'
 import { settings } from '../data/settings'
 import { agentLabel } from '../store/server'
 import { taskInView } from '../store/shown-conversation'
-import { messageQueue } from '../store/queue'
+import { queueOf } from '../store/queue'
 import { tasks } from '../store/tasks'
 import { allWork, isBusy } from '../store/work'
 import { appTools } from './app-tools'
@@ -78,7 +78,7 @@ export function startCall(): void {
   beginCallIn(taskInView()?.id ?? null)
   // Who calls before they are called back goes on where they were.
   if (!isCallBackDue.get()) history = []
-  if (!allWork().some(isBusy) && messageQueue.get().size === 0) work.clear()
+  if (!allWork().some((one) => isBusy(one) || queueOf(one.id).length > 0)) work.clear()
   isCallBackDue.set(false)
   void voiceCall.start({ voice: readVoicePreference().voice })
   // Here they are: nobody has to call them.

@@ -7,7 +7,7 @@ import { CallIn } from '../../components/voice/parts'
 import type { TaskRecord } from '../../lib/turn/types'
 import { sendHere } from '../../state/actions/chat'
 import { projectOfTask } from '../../state/store/projects'
-import { messageQueue } from '../../state/store/queue'
+import { isQueued, outgoing } from '../../state/store/queue'
 import { ChatHeader } from './ChatHeader'
 import { QueueBox } from './QueueBox'
 import { TaskComposer } from './TaskComposer'
@@ -58,7 +58,7 @@ function ToolView({ task }: ChatViewProps) {
 
 /** The composer, and the messages that wait. */
 function Dock({ task }: ChatViewProps) {
-  const queued = useStore(messageQueue).get(task.id) ?? NONE
+  const queued = (useStore(outgoing).get(task.id) ?? NONE).filter(isQueued)
   const dock = useDockHeightVar()
   const isStreaming = task.messages.some(({ role }) => role === '_streaming')
   return (
@@ -67,7 +67,7 @@ function Dock({ task }: ChatViewProps) {
         <QueueBox
           taskId={task.id}
           // What is on offer to the running turn shows in its log.
-          messages={queued.filter(({ addonOffer }) => !(isStreaming && addonOffer))}
+          messages={queued.filter(({ state }) => !(isStreaming && state === 'addonOffer'))}
           canJoin={isStreaming && !isTemporaryId(task.id)}
         />
         <TaskComposer taskId={task.id} />

@@ -1,11 +1,10 @@
 import { useTexts } from '../../../lib/i18n'
 import { useStore } from '../../../lib/store'
 import { IconButton, RunningDot, Spinner } from '../../../ui'
-import { holdsDocumentRequest } from '../../lib/turn/addons/offer'
 import { queuedReasonKey } from '../../lib/turn/addons/words'
 import type { QueuedMessage } from '../../lib/turn/types'
-import { handleAddQueuedToTask, handleResendQueued } from '../../state/settle/addons'
-import { isInDoubt, removeFromQueue } from '../../state/store/queue'
+import { canJoinTurn, handleAddQueuedToTask, handleResendQueued } from '../../state/settle/addons'
+import { removeFromQueue } from '../../state/store/queue'
 import { agentLabel } from '../../state/store/server'
 import './chat.css'
 
@@ -21,7 +20,7 @@ export function QueueBox({ taskId, messages, canJoin }: QueueBoxProps) {
   const t = useTexts('chat')
   const agent = useStore(agentLabel)
   if (messages.length === 0) return null
-  const count = messages.filter(({ paused }) => !paused).length
+  const count = messages.filter(({ state }) => state !== 'unconfirmed').length
   return (
     <section className="queue-box">
       {count > 0 && (
@@ -45,26 +44,22 @@ interface ChipProps extends Pick<QueueBoxProps, 'taskId' | 'canJoin'> {
 
 function QueuedChip({ taskId, message, canJoin }: ChipProps) {
   const t = useTexts('chat')
-  const { id, text, paused = false, unconfirmed, addonPending, attachments } = message
-  const mayJoin =
-    canJoin &&
-    !paused &&
-    !addonPending &&
-    !isInDoubt(message) &&
-    attachments.length === 0 &&
-    !holdsDocumentRequest(message)
+  const { id, text, state } = message
+  const isUnconfirmed = state === 'unconfirmed'
+  const isOnOffer = state === 'addonOffer' || state === 'addonPending'
+  const mayJoin = canJoin && canJoinTurn(message)
   const reason = queuedReasonKey(message.queuedReason)
   // Its text tells of the arrow.
   const isReasonTrue = reason !== 'unsure' || mayJoin
-  const hint = unconfirmed
+  const hint = isUnconfirmed
     ? t('chatView.addon.unconfirmed')
     : reason && isReasonTrue && t(`chatView.addon.queued.${reason}`)
   return (
     <li
       className="queued-chip"
       data-testid="queued-chip"
-      data-paused={paused}
-      aria-busy={addonPending}
+      data-paused={isUnconfirmed}
+      aria-busy={isOnOffer}
     >
       <div className="grow">
         <p className="cut" title={text}>
@@ -73,19 +68,19 @@ function QueuedChip({ taskId, message, canJoin }: ChipProps) {
         {hint && (
           <p
             className="queued-hint"
-            data-testid={unconfirmed ? 'queued-unconfirmed' : 'queued-reason'}
+            data-testid={isUnconfirmed ? 'queued-unconfirmed' : 'queued-reason'}
             data-reason={reason}
           >
             {hint}
           </p>
         )}
       </div>
-      {unconfirmed && (
+      {isUnconfirmed && (
         <button type="button" className="link" onClick={() => handleResendQueued(taskId, id)}>
           {t('chatView.addon.sendAgain')}
         </button>
       )}
-      {addonPending && (
+      {isOnOffer && (
         <output aria-label={t('chatView.addon.addingToTask')}>
           <Spinner />
         </output>

@@ -7,7 +7,7 @@ const server = tryApi()
 
 test('a message that waits for the one before it stays in its task', async () => {
   const { TaskComposer } = await import('./TaskComposer')
-  const { messageQueue } = await import('../../state/store/queue')
+  const { queueOf } = await import('../../state/store/queue')
   const { selection } = await import('../../state/store/selection')
   const { findTask, setTasks } = await import('../../state/store/tasks')
   const show = (activeTaskId: string) =>
@@ -25,11 +25,7 @@ test('a message that waits for the one before it stays in its task', async () =>
   show('two')
   rerender(<TaskComposer taskId="two" />)
   arrive()
-  const waiting = () =>
-    messageQueue
-      .get()
-      .get('one')
-      ?.map(({ text }) => text)
+  const waiting = () => queueOf('one').map(({ text }) => text)
   await expect.poll(waiting).toEqual(['and second'])
   expect(findTask('two')?.messages).toEqual([])
 })
