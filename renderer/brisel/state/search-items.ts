@@ -90,9 +90,20 @@ const rowsOf = (tasks: Tasks, projects: Projects, all: Projects): readonly Searc
   ]
 }
 
+/** A busy schedule would leave no room for anything else. */
+const withoutMoreRuns = (tasks: Tasks): Tasks =>
+  tasks.filter(
+    ({ scheduledId: own }, at) =>
+      !own || tasks.findIndex(({ scheduledId }) => scheduledId === own) === at,
+  )
+
 /** The tasks touched last and the first projects, for a search that has not begun. */
 export const recentSearchRows = (tasks: Tasks, projects: Projects): readonly SearchResult[] =>
-  rowsOf(latestFirst(tasks).slice(0, MOST_TASKS), projects.slice(0, MOST_PROJECTS), projects)
+  rowsOf(
+    withoutMoreRuns(latestFirst(tasks)).slice(0, MOST_TASKS),
+    projects.slice(0, MOST_PROJECTS),
+    projects,
+  )
 
 /** What the page knows by name, while the server still looks through everything. */
 export function namedSearchRows(
