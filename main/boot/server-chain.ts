@@ -19,6 +19,7 @@ import {
 } from '../updates/server/server-repair'
 import { recordUpdatePhase } from '../updates/update-journal'
 import { initUpdater } from '../updates/app-updates'
+import { countTerminalsAtWork } from '../coding/coding-terminal'
 import { bootServer, bootUpdate } from '../server/boot-gate'
 import { devMode } from '../home/home-settings'
 import { endsWithin } from '../system/quit-flush'
@@ -120,6 +121,6 @@ const forgetHostedKeys = (): Promise<void> =>
 function startUpdates(): void {
   if (!isPackaged) info('updater_skipped_not_a_packaged_build')
   else if (devMode() !== null) info('updater_skipped_dev_mode')
-  else return void initUpdater(bootUpdate.settle)
+  else return void initUpdater(bootUpdate.settle, countTerminalsAtWork)
   bootUpdate.settle()
 }

@@ -192,7 +192,7 @@ export async function endForeignTerminals(): Promise<void> {
   endCodingTerminals(({ store }) => store !== activeStoreRoot())
 }
 
-const countTerminalsAtWork = (): number =>
+export const countTerminalsAtWork = (): number =>
   [...sessions.values()].filter(({ run }) => run.isAtWork()).length
 
 async function removeCodingTask(taskId: string, projectPath: string): Promise<void> {

@@ -60,7 +60,10 @@ export function updateAnswers(_shell: Shell, { main }: AppWindow): Off {
 }
 
 /** Looks for updates, and calls back once those found at the start are applied or declined. */
-export async function initUpdater(onBootPollComplete: () => void): Promise<void> {
+export async function initUpdater(
+  onBootPollComplete: () => void,
+  countToolsAtWork: () => number,
+): Promise<void> {
   // A shell that waits since an earlier launch ends the app for its install: not amid the other updates.
   const others = defer()
   const shellSettled = attempt('shell_boot_check_failed', () => {
@@ -68,6 +71,7 @@ export async function initUpdater(onBootPollComplete: () => void): Promise<void>
     configureShellAutoUpdate({
       enabled: shellAutoUpdateEnabledFor(buildKindStrict(), override),
       getMode,
+      countToolsAtWork,
     })
     return startShellAutoUpdatePolling(pageReady.settled, others.settled)
   })

@@ -47,7 +47,7 @@ files:
 const pending = () => join(home, 'cache/vekko-updater-prod/pending')
 
 /** A launch that remembers nothing but what lies on the disk. `quit` ends it as a person does. */
-async function launch(mode: 'auto' | 'manual' = 'auto') {
+async function launch(mode: 'auto' | 'manual' = 'auto', toolsAtWork = 0) {
   vi.resetModules()
   const { setFolder } = await import('../../../shell/application')
   setFolder('userData', home)
@@ -57,7 +57,12 @@ async function launch(mode: 'auto' | 'manual' = 'auto') {
   const log: string[] = []
   let quit = () => {}
   const first = runtime.configureShellAutoUpdate(
-    { enabled: true, getMode: () => mode, timings: { bootInstallWindowMs: 20_000 } },
+    {
+      enabled: true,
+      getMode: () => mode,
+      countToolsAtWork: () => toolsAtWork,
+      timings: { bootInstallWindowMs: 20_000 },
+    },
     {
       isPackaged: true,
       platform: 'win32',
@@ -122,13 +127,14 @@ test('one that a killed app has left is installed at the next start, and only on
 })
 
 test('in manual mode each step waits for the person, and nothing is installed unasked', async () => {
-  const app = await launch('manual')
+  const app = await launch('manual', 1)
   expect(await app.checkShellAutoUpdate('manual')).toMatchObject({ phase: 'available' })
   expect(await app.requestShellInstall()).toBe(false)
   expect(await app.downloadShellAutoUpdate()).toMatchObject({ phase: 'ready-to-install' })
   app.quit()
   expect(app.log).toHaveLength(1)
-  expect(await app.requestShellInstall()).toBe(true)
+  expect(await app.requestShellInstall()).toEqual({ confirm: true, runningTasks: 1 })
+  expect(await app.requestShellInstall({ force: true })).toBe(true)
   app.quit()
   expect(app.log.slice(1)).toEqual(['quits', 'installed, restarts'])
 })

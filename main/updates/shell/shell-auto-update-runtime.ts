@@ -38,11 +38,14 @@ interface Running {
   readonly updater: ShellAutoUpdater
   readonly evidence: ShellUpdateEvidence
   readonly bootWindowMs: number
+  readonly countToolsAtWork: () => number
 }
 
 export interface ShellAutoUpdateOptions {
   readonly enabled: boolean
   readonly getMode: () => ShellUpdateSnapshot['mode']
+  /** What works in the app itself ends with it, too. */
+  readonly countToolsAtWork: () => number
   readonly timings?: {
     readonly bootInstallWindowMs?: number
     readonly installLaunchWindowMs?: number
@@ -71,7 +74,7 @@ const log = (level: DiagnosticLevel, event: string, error?: unknown) =>
 // --- The beginning ---------------------------------------------------------------------------
 
 export function configureShellAutoUpdate(
-  { enabled, getMode, timings = {} }: ShellAutoUpdateOptions,
+  { enabled, getMode, countToolsAtWork, timings = {} }: ShellAutoUpdateOptions,
   system = here,
 ): ShellUpdateSnapshot {
   const kind = system.buildKind()
@@ -97,7 +100,7 @@ export function configureShellAutoUpdate(
     onFailure: reportFailure,
   })
   const bootWindowMs = timings.bootInstallWindowMs ?? DEFAULT_BOOT_INSTALL_WINDOW_MS
-  running = { updater, evidence, bootWindowMs }
+  running = { updater, evidence, bootWindowMs, countToolsAtWork }
   log('INFO', 'configured_feed_mode')
   return evidence.verdict
 }
@@ -135,12 +138,17 @@ export async function downloadShellAutoUpdate(): Promise<ShellUpdateSnapshot> {
 const installShellAutoUpdate = async (source: InstallSource): Promise<boolean> =>
   running !== null && installShell(running.updater, source)
 
+async function countWork({ countToolsAtWork }: Running): Promise<number | null> {
+  const tasks = await countRunningTasks()
+  return tasks === null ? null : tasks + countToolsAtWork()
+}
+
 /** Asks back where running tasks would end. True when the app is quitting for the installer. */
 export async function requestShellInstall({ force }: UpdateApplyOptions = {}): Promise<
   UpdateConfirmation | boolean
 > {
-  if (getShellAutoUpdateSnapshot().phase !== 'ready-to-install') return false
-  const runningTasks = force === true ? 0 : await countRunningTasks()
+  if (!running || getShellAutoUpdateSnapshot().phase !== 'ready-to-install') return false
+  const runningTasks = force === true ? 0 : await countWork(running)
   return runningTasks === 0 ? installShellAutoUpdate('user') : { confirm: true, runningTasks }
 }
 
