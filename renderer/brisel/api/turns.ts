@@ -2,7 +2,6 @@ import { asList, isRecord, type JsonRecord } from '../../../shared/json'
 import { isTemporaryId } from '../../lib/temporary-id'
 import { isDocsEnabled } from '../lib/feature-flags'
 import { MODEL_ROUTER_ID } from '../lib/models/model-names'
-import { isAddonKey } from '../lib/turn/addons/keys'
 import {
   ApiError,
   BASE,
@@ -265,7 +264,7 @@ export async function sendAddon(
     text,
     ...(force && { force }),
     ...(responseId && { response_id: responseId }),
-    ...(localKey && isAddonKey(localKey) && { local_key: localKey }),
+    ...(localKey && { local_key: localKey }),
   }
   try {
     return await apiRecord('/responses/addon', { ...sending('POST', body), timeoutMs })

@@ -233,11 +233,8 @@ export interface AddonStepData {
   readonly text: string
   readonly state: AddonState
   readonly decided_by: AddonDecider | null
-  /** Known to come from this window, which alone may take it back. */
-  readonly own?: boolean
 }
 
-/** A message that waits for the running turn to end, or that the server is not known to have. */
 /** Where a message is that the server is not known to have. */
 export type MessageState =
   /** It goes out once the running turn has ended. */
@@ -254,6 +251,7 @@ export type MessageState =
   /** It answers a question of the running turn. */
   | 'answer'
 
+/** A message that the server is not known to have. */
 export interface QueuedMessage {
   /** It has had it since it was written, and the server keeps it. */
   readonly id: string

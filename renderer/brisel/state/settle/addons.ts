@@ -6,7 +6,6 @@ import type { JsonRecord } from '../../../../shared/json'
 import { sharedTranslator } from '../../../lib/i18n'
 import { sendAddon, withdrawAddon, type StreamController } from '../../api/turns'
 import { trackAddonAdded, trackAddonOverridden, trackAddonQueued } from '../../lib/analytics'
-import { isOwnAddonKey, registerOwnAddonKey } from '../../lib/turn/addons/keys'
 import { holdsDocumentRequest, mapAddonResult, type AddonResult } from '../../lib/turn/addons/offer'
 import { isAddonStep } from '../../lib/turn/addons/steps'
 import { keysIn } from '../../lib/turn/arrival'
@@ -46,13 +45,11 @@ async function offer(
   { id, text, queuedReason = null }: QueuedMessage,
   force: boolean,
 ): Promise<AddonResult> {
-  registerOwnAddonKey(id, taskId)
   const responseId = liveAddonCtrl(taskId)?.responseId
   const options = { force, responseId, localKey: id }
   const result = mapAddonResult(await sendAddon(currentIdOf(taskId), text, options))
   if (result.action === 'added') {
     const { addonId, decidedBy } = result
-    registerOwnAddonKey(addonId, taskId)
     const event = { local_key: id, addon_id: addonId, text, decided_by: decidedBy }
     // Where the turn has ended meanwhile, the server knows whether the agent has read it.
     const isShown = inject(taskId, { state: 'added', ...event })
@@ -103,7 +100,6 @@ export async function handleAddQueuedToTask(taskId: string, itemId: string): Pro
 
 /** The person moves an added message back to the queue. */
 export async function handleMoveAddonToQueue(taskId: string, addonId: string): Promise<void> {
-  if (!taskId || !isOwnAddonKey(addonId)) return
   const addons = liveSteps(workOf(taskId)).filter(isAddonStep)
   const decidedBy = addons.find(({ data }) => data.addon_id === addonId)?.data.decided_by ?? null
   inject(taskId, { state: 'withdrawing', addon_id: addonId })

@@ -8,7 +8,6 @@ import { host } from '../../../platform/host'
 import { deleteConversation, fetchSessions } from '../../api/conversations'
 import { unpinTask } from '../../api/pins'
 import { taskBrowserSessionId } from '../../lib/browser/session-ids'
-import { forgetOwnAddonKeys } from '../../lib/turn/addons/keys'
 import { removeTurnCache } from '../../lib/turn/turn-cache'
 import type { TaskRecord } from '../../lib/turn/types'
 import { pins, reloadPins } from '../data/pins'
@@ -117,7 +116,6 @@ export function forgetTask(id: string): void {
   clearQueue(id)
   forgetDrafts(id)
   removeTurnCache(id)
-  forgetOwnAddonKeys(id)
   void giveBrowserBack(id).catch(() => undefined)
 }
 

@@ -5,6 +5,7 @@ import { Icon } from '../../../../ui'
 import { addonStateView } from '../../../lib/turn/addons/words'
 import type { AddonStep } from '../../../lib/turn/types'
 import { handleMoveAddonToQueue } from '../../../state/settle/addons'
+import { outgoing } from '../../../state/store/queue'
 import { agentLabel } from '../../../state/store/server'
 import { UserTurn } from './UserTurn'
 import './turns.css'
@@ -43,8 +44,12 @@ export interface AddonRowProps {
 export const AddonRow = memo(function AddonRow({ step, taskId, isLive }: AddonRowProps) {
   const t = useTexts('chat')
   const agent = useStore(agentLabel)
-  const { state, text, addon_id: id, own } = step.data
-  const { key, canMove } = addonStateView(state)
+  const { state, text, addon_id: id, local_key: key } = step.data
+  // Only the window that wrote it may take it back.
+  const isOwn = useStore(outgoing)
+    .get(taskId)
+    ?.some((message) => message.id === key)
+  const { key: label, canMove } = addonStateView(state)
   const isUnsettled = state === 'sending' || state === 'withdrawing'
   return (
     <div
@@ -57,9 +62,9 @@ export const AddonRow = memo(function AddonRow({ step, taskId, isLive }: AddonRo
         content={text}
         actions={
           <AddonMoveToQueue
-            label={t(`chatView.addon.${key}`, { agent })}
+            label={t(`chatView.addon.${label}`, { agent })}
             onMoveToQueue={
-              canMove && isLive && id && own
+              canMove && isLive && id && isOwn
                 ? () => void handleMoveAddonToQueue(taskId, id)
                 : undefined
             }

@@ -1,13 +1,9 @@
-import { describe, expect, test, vi } from 'vitest'
-import { makeMessageKey } from '../../../../lib/drafts/message-key'
-import { forgetOwnAddonKeys, isAddonKey, isOwnAddonKey, registerOwnAddonKey } from './keys'
+import { describe, expect, test } from 'vitest'
 import { addonEligibility, holdsDocumentRequest, mapAddonResult } from './offer'
 import { mergeSavedAddons } from './saved'
 import { applyAddonEvent, isAddonStep } from './steps'
 import { addonStateView, queuedReasonKey } from './words'
 import type { DisplayMessage, TurnStep } from '../types'
-
-const isOwn = (key: unknown) => String(key).startsWith('own')
 
 /** "added own1 7": an event's state, its local key and its id, of which "-" stands for none. */
 const fold = (words: readonly string[], from: readonly TurnStep[] = []): readonly TurnStep[] =>
@@ -15,7 +11,7 @@ const fold = (words: readonly string[], from: readonly TurnStep[] = []): readonl
     const [state, key, id, revert] = word.split(' ')
     const event = { state, text: 'And cake', revert: revert === 'revert' }
     const ids = { local_key: key === '-' ? null : key, addon_id: id === '-' ? null : id }
-    return applyAddonEvent(steps, { ...event, ...ids }, at, isOwn)
+    return applyAddonEvent(steps, { ...event, ...ids }, at)
   }, from)
 
 const shown = (steps: readonly TurnStep[]) =>
@@ -25,11 +21,7 @@ const shown = (steps: readonly TurnStep[]) =>
 
 describe('an added message', () => {
   test.each([
-    [
-      'is offered only by its own window',
-      ['sending own1 -', 'sending other -'],
-      ['sending own1 -'],
-    ],
+    ['is offered once', ['sending own1 -', 'sending own1 -'], ['sending own1 -']],
     ['disappears when the offer fails', ['sending own1 -', 'discarded own1 -'], []],
     [
       'stays when it was added before',
@@ -63,23 +55,10 @@ describe('an added message', () => {
     expect(shown(fold(events))).toEqual(expected)
   })
 
-  test('is marked as this window’s own, once', () => {
+  test('is the same one after events that tell nothing new', () => {
     const steps = fold(['added own1 7'])
-    expect(steps).toMatchObject([{ id: 'addon-7', data: { own: true } }])
     expect(fold(['added own1 7', 'saved own1 7', 'added - -'], steps)).toBe(steps)
   })
-})
-
-test('own keys are known until their task is forgotten, also after a reload', async () => {
-  const key = makeMessageKey()
-  expect(isAddonKey(key)).toBe(true)
-  registerOwnAddonKey(key, 'c')
-  registerOwnAddonKey(null, 'c')
-  expect([isOwnAddonKey(key), isOwnAddonKey(null)]).toEqual([true, false])
-  vi.resetModules()
-  expect((await import('./keys')).isOwnAddonKey(key)).toBe(true)
-  forgetOwnAddonKeys('c')
-  expect(isOwnAddonKey(key)).toBe(false)
 })
 
 test('only plain messages to a running turn are offered', () => {

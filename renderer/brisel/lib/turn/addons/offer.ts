@@ -5,8 +5,7 @@
 import { asRecord } from '../../../../../shared/json'
 import { isTemporaryId } from '../../../../lib/temporary-id'
 import type { AddonDecider, MessageAttachment, QueuedMessage } from '../types'
-import { idText } from './keys'
-import { readDecider } from './steps'
+import { idText, readDecider } from './steps'
 
 export type AddonRefusal =
   | 'empty'

@@ -1,7 +1,6 @@
 /** Messages to a running turn as a saved history has them. */
 import type { AddonStep, DisplayMessage, TurnStep } from '../types'
-import { idText } from './keys'
-import { isAddonStep, makeStep, readDecider } from './steps'
+import { idText, isAddonStep, makeStep, readDecider } from './steps'
 
 type SavedField = 'addon_of_turn' | 'addon_id' | 'local_key' | 'decided_by'
 

@@ -1,12 +1,14 @@
 /** Messages to a running turn are steps of it. */
-import { asText, type JsonRecord } from '../../../../../shared/json'
+import { asText, textOf, type JsonRecord } from '../../../../../shared/json'
 import type { AddonDecider, AddonState, AddonStep, AddonStepData, TurnStep } from '../types'
-import { idText, isOwnAddonKey } from './keys'
 
 /** What came of an offer that can no longer change. */
 const FINAL_STATES: readonly AddonState[] = ['read', 'returned', 'withdrawn']
 
 export const isAddonStep = (step: TurnStep): step is AddonStep => step.badge === 'Addon'
+
+/** Some servers number their ids. */
+export const idText = (value: unknown): string | null => textOf(value) || null
 
 export function readDecider(value: unknown): AddonDecider | null {
   const decider = idText(value)
@@ -51,25 +53,13 @@ const withData = (step: AddonStep, data: Partial<AddonStepData>): AddonStep => (
   data: { ...step.data, ...data },
 })
 
-type IsOwn = (key: unknown) => boolean
-
 /** The steps after a `response.addon` event; the same list when it changes nothing. */
 export function applyAddonEvent(
   steps: readonly TurnStep[],
-  event: JsonRecord,
+  told: JsonRecord,
   at: number,
-  isOwn: IsOwn = isOwnAddonKey,
 ): readonly TurnStep[] {
-  const read = readEvent(event)
-  return markOwn(applyState(steps, read, at, isOwn), read, isOwn)
-}
-
-function applyState(
-  steps: readonly TurnStep[],
-  event: AddonEvent,
-  at: number,
-  isOwn: IsOwn,
-): readonly TurnStep[] {
+  const event = readEvent(told)
   const { state, addonId, localKey } = event
   const addons = steps.filter(isAddonStep)
   const byId = addonId === null ? undefined : addons.find((s) => s.data.addon_id === addonId)
@@ -78,7 +68,7 @@ function applyState(
 
   switch (state) {
     case 'sending':
-      if (byKey || localKey === null || !isOwn(localKey)) return steps
+      if (byKey || localKey === null) return steps
       return append(steps, event, state, at)
     case 'discarded':
       return byKey?.data.state === 'sending' ? steps.filter((step) => step !== byKey) : steps
@@ -137,18 +127,3 @@ const missingIds = (
   ...(data.addon_id === null && addonId !== null && { addon_id: addonId }),
   ...(data.local_key === null && localKey !== null && { local_key: localKey }),
 })
-
-function markOwn(
-  steps: readonly TurnStep[],
-  { addonId, localKey }: AddonEvent,
-  isOwn: IsOwn,
-): readonly TurnStep[] {
-  if (![addonId, localKey].some((key) => key !== null && isOwn(key))) return steps
-  const step = steps.find(
-    (candidate): candidate is AddonStep =>
-      isAddonStep(candidate) &&
-      ((addonId !== null && candidate.data.addon_id === addonId) ||
-        (localKey !== null && candidate.data.local_key === localKey)),
-  )
-  return step && !step.data.own ? replace(steps, step, { own: true }) : steps
-}
