@@ -22,6 +22,17 @@ test.skipIf(!findPrinter())('a printed page holds no file of the person’s', as
   }
 })
 
+test.skipIf(!findPrinter())('a page is printed on A4, unless it names its paper', async () => {
+  const slide = '<style>@page { size: 10in 5in }</style><h1>Offer</h1>'
+  const sizes = ['<h1>Offer</h1>', slide].map(async (page) =>
+    /MediaBox \[0 0 (\d+)[\d.]* (\d+)/
+      .exec(String(await printed(page)))
+      ?.slice(1)
+      .join(),
+  )
+  expect(await Promise.all(sizes)).toEqual(['594,841', '720,360'])
+})
+
 test.skipIf(!findPrinter())(
   'a page reaches no program of this machine, and stays where it is',
   async () => {

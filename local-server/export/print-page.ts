@@ -23,12 +23,15 @@ export function findPrinter({ BRISEL_BROWSER: named, PATH = '' } = process.env):
   return places.find((place) => existsSync(place)) ?? ''
 }
 
+/** As large as the Word files, unless the page itself says another size. Browsers print on American paper. */
+const PAPER = '<style>@page { size: A4 }</style>'
+
 /**
  * A page on paper, or null where that took too long.
  * @param entries what people have entered in it
  */
 export const printed = (html: string, entries: KeptContent = new Map()): Promise<Buffer | null> =>
-  withPage(html, entries, async (opened) => {
+  withPage(putFirstInHead(html, PAPER), entries, async (opened) => {
     const target = join(opened.home, 'page.pdf')
     const options = ['--no-pdf-header-footer', `--print-to-pdf=${target}`]
     return (await runBrowser(opened, options)) === null ? null : readFile(target)
