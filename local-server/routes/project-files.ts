@@ -8,6 +8,7 @@ import { route } from '../../node/http/router'
 import { readUploads } from '../../node/http/uploads'
 import { localeIn } from '../agent/texts/texts'
 import { serveFile } from '../http/page'
+import { withinReach } from '../http/within-reach'
 import { asWrittenBefore, readWords } from '../reading/peoples-files'
 import type { Stores } from '../stores'
 import { listFolder } from '../store/folder-listing'
@@ -31,13 +32,15 @@ export const projectFileRoutes = ({ projects, artifacts }: Stores) => {
     route('GET /projects/{id}/files', async ({ params: { id = '' } }) => {
       const project = projects.find(id)
       if (!project) return notFound('This project')
-      // What the agent made has lists of its own, and ways to delete it that tell what goes along.
-      const made = new Set((await artifacts.list(project.id)).map(({ folder }) => folder))
-      const { files, truncated } = await listFolder(project.path, (path) => made.has(path))
-      const written = files.some(({ path }) => path === INSTRUCTIONS)
-      const invented = { ...emptyInstructions, synthetic: true }
-      const listed = written ? files : [invented, ...files]
-      return json({ files: listed.map((file) => ({ ...file, capabilities: OWN })), truncated })
+      return withinReach(project.path, async () => {
+        // What the agent made has lists of its own, and ways to delete it that tell what goes along.
+        const made = new Set((await artifacts.list(project.id)).map(({ folder }) => folder))
+        const { files, truncated } = await listFolder(project.path, (path) => made.has(path))
+        const written = files.some(({ path }) => path === INSTRUCTIONS)
+        const invented = { ...emptyInstructions, synthetic: true }
+        const listed = written ? files : [invented, ...files]
+        return json({ files: listed.map((file) => ({ ...file, capabilities: OWN })), truncated })
+      })
     }),
     route('POST /projects/{id}/files/upload', async (call) => {
       const project = projects.find(call.params.id ?? '')

@@ -12,6 +12,7 @@ import { typeOfFile } from '../../../node/http/send-file'
 import { localeIn } from '../../agent/texts/texts'
 import { openOnDesktop, showOnDesktop } from '../../desktop'
 import { CLOSED_IN, servePreview } from '../../http/page'
+import { withinReach } from '../../http/within-reach'
 import type { HostedPages } from '../../publishing/hosted-pages'
 import type { RunningApps } from '../../publishing/running-apps'
 import type { Artifact } from '../../store/artifacts'
@@ -91,11 +92,15 @@ export const artifactRoutes = (
       return json({ content, truncated, mime: typeOfFile(file), ...rows })
     }),
     route('POST /artifacts/preview-mount', async (call) => {
-      const file = await fileAt(asText((await call.json()).path))
-      if (!file) return notFound('This artifact')
-      const { token, entry, address } = mount(file)
-      const serveUrl = `/api/v1${address}`
-      return json({ kind: 'static', token, entry, serveUrl, artifactDir: dirname(file) })
+      const path = asText((await call.json()).path)
+      const { folder = '' } = artifacts.findByPath(path) ?? {}
+      return withinReach(folder, async () => {
+        const file = await fileAt(path)
+        if (!file) return notFound('This artifact')
+        const { token, entry, address } = mount(file)
+        const serveUrl = `/api/v1${address}`
+        return json({ kind: 'static', token, entry, serveUrl, artifactDir: dirname(file) })
+      })
     }),
     // A notice on a phone leads here.
     route('POST /artifacts/shared-preview', async (call) => {

@@ -5,6 +5,7 @@ import { writeWhole } from '../../../node/files'
 import { type Call } from '../../../node/http/calls'
 import { json, notFound, type Reply } from '../../../node/http/replies'
 import { route } from '../../../node/http/router'
+import { withinReach } from '../../http/within-reach'
 import type { SupportedLocale } from '../../../shared/i18n/locales'
 import { localeIn } from '../../agent/texts/texts'
 import type { Documents } from '../../documents/documents'
@@ -75,16 +76,18 @@ export const documentRoutes = (
     })),
     route(
       'GET /docs/{project}/{id}',
-      on(async (artifact) =>
-        json({
-          doc: await documents.readNow(artifact),
-          capabilities: {
-            canEdit: true,
-            canAddressWithAgent: true,
-            exportFormats: exportFormats(),
-          },
-          card: await documents.card(artifact),
-        }),
+      on((artifact) =>
+        withinReach(artifact.folder, async () =>
+          json({
+            doc: await documents.readNow(artifact),
+            capabilities: {
+              canEdit: true,
+              canAddressWithAgent: true,
+              exportFormats: exportFormats(),
+            },
+            card: await documents.card(artifact),
+          }),
+        ),
       ),
     ),
     route(
