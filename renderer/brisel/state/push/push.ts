@@ -48,7 +48,7 @@ export const unregisterMobilePushOnSignOut = (): Promise<void> => mobilePush.unr
 
 /** Whoever gives the agent something to do may want to hear when it is done. */
 function offerMobileTaskNotifications(): void {
-  const hasBegun = [...outgoing.get().keys()].some(isOptimisticConversationId)
+  const hasBegun = outgoing.get().some(({ taskId }) => isOptimisticConversationId(taskId))
   if (hasBegun) mobilePush.offerForTask()
 }
 

@@ -97,7 +97,7 @@ export async function sendInTask(
     return sent !== 'refused'
   } catch (error) {
     // Whoever sent it still has it.
-    removeFromQueue(work.id, item.id)
+    removeFromQueue(item.id)
     returnDocContext(work.id, docContext)
     taskFree(work.id)
     throw error
@@ -125,7 +125,7 @@ async function send(message: Message): Promise<Sent> {
   if (!options.skipPendingAnswer && (await answersQuestion(message))) return 'answered'
   if (findTask(work.id)?.messages.some((row) => row.id && row.local_key === item.id)) {
     // It had arrived after all.
-    removeFromQueue(work.id, item.id)
+    removeFromQueue(item.id)
     return 'sent'
   }
   if (mustWait(work)) {
@@ -197,7 +197,6 @@ function joinOrQueue({ work, item, options }: Message): void {
     trackAddonQueued(queuedReason)
   }
   enqueueMessage(work.id, { ...item, state: 'waiting', ...(queuedReason && { queuedReason }) })
-  options.onQueued?.(item.id)
 }
 
 // --- Starting a turn ------------------------------------------------------------------------
@@ -211,7 +210,7 @@ async function startTurn({ work, item, options }: Message): Promise<void> {
   try {
     const place = await placeFor(work, attachments)
     const sent = await splitAttachmentsForSend(place.projectName, work.id, attachments)
-    updateQueueItem(work.id, item.id, { attachments: sent.merged })
+    updateQueueItem(item.id, { attachments: sent.merged })
     // Whatever became of its first message, the next ones go to the same task.
     if (!work.idOnServer) nameOnServer(work, item.id)
     renameTask(work, serverIdOf(work))
@@ -265,13 +264,14 @@ const canTakeNext = (work: TaskWork): boolean =>
 /** Sends the next message that waited, in the preferred task if there is one. */
 function drainNextQueuedMessage(preferred: string | null): void {
   if (preferred) void recoverDroppedTurn(workOf(preferred))
-  const ids = [...(preferred ? [currentIdOf(preferred)] : []), ...outgoing.get().keys()]
+  const waiting = outgoing.get().map((message) => message.taskId)
+  const ids = preferred ? [currentIdOf(preferred), ...waiting] : waiting
   const taskId = ids.find((one) => canTakeNext(workOf(one)))
   const item = taskId === undefined ? undefined : firstRunnable(taskId)
   const task = findTask(taskId)
   if (!task || !item) return
   const work = workOf(task.id)
-  updateQueueItem(work.id, item.id, { state: 'sent' })
+  updateQueueItem(item.id, { state: 'sent' })
   draining.add(work)
   void send({ work, item, options: { targetTask: task }, wasQueued: true })
     .catch((error: unknown): Sent => {
@@ -282,7 +282,7 @@ function drainNextQueuedMessage(preferred: string | null): void {
       draining.delete(work)
       if (sent !== 'refused') return
       // It stays for the person to send again, with its files.
-      updateQueueItem(work.id, item.id, { state: 'unconfirmed' })
+      updateQueueItem(item.id, { state: 'unconfirmed' })
       settleWaiters(work, { ok: false, error: 'not sent' })
     })
 }

@@ -40,7 +40,6 @@ export interface FollowUpOptions {
   readonly skipPendingAnswer?: boolean
   readonly docContext?: DocContext | null
   readonly output?: unknown
-  readonly onQueued?: (itemId: string) => void
   readonly modelOverride?: string
   readonly effortOverride?: string
 }

@@ -54,10 +54,10 @@ async function offer(
     // Where the turn has ended meanwhile, the server knows whether the agent has read it.
     const isShown = inject(taskId, { state: 'added', ...event })
     const back = { ...backToQueue('returned'), sentAt: Date.now() }
-    updateQueueItem(taskId, id, isShown ? taken() : back)
+    updateQueueItem(id, isShown ? taken() : back)
   } else {
     const reason = force ? queuedReason : result.reason
-    updateQueueItem(taskId, id, result.unclear ? unconfirmed() : backToQueue(reason))
+    updateQueueItem(id, result.unclear ? unconfirmed() : backToQueue(reason))
   }
   return result
 }
@@ -87,7 +87,7 @@ export const canJoinTurn = (message: QueuedMessage): boolean =>
 export async function handleAddQueuedToTask(taskId: string, itemId: string): Promise<void> {
   const item = queueOf(taskId).find(({ id }) => id === itemId)
   if (!liveAddonCtrl(taskId) || !item || !canJoinTurn(item)) return
-  updateQueueItem(taskId, itemId, { state: 'addonPending' })
+  updateQueueItem(itemId, { state: 'addonPending' })
   const result = await offer(taskId, item, true)
   trackAddonOverridden('to_task', result.action === 'added' ? 'added' : result.reason)
   if (result.action === 'added') trackAddonAdded(result.decidedBy, 'queue')
@@ -115,7 +115,7 @@ export async function handleMoveAddonToQueue(taskId: string, addonId: string): P
 
 /** The person sends a message again that may have been lost. */
 export function handleResendQueued(taskId: string, itemId: string): void {
-  updateQueueItem(taskId, itemId, { state: 'waiting' })
+  updateQueueItem(itemId, { state: 'waiting' })
   taskFree(taskId)
 }
 
@@ -126,7 +126,7 @@ export function onStreamSteps(taskId: string, steps: readonly TurnStep[]): void 
     if (!item) continue
     if (data.state === 'added' || data.state === 'read') {
       if (item.state === 'waiting' || item.state === 'unconfirmed') {
-        updateQueueItem(taskId, item.id, taken())
+        updateQueueItem(item.id, taken())
       }
     } else if (
       item.state === 'taken' &&
@@ -135,7 +135,7 @@ export function onStreamSteps(taskId: string, steps: readonly TurnStep[]): void 
       const isReturned = data.state === 'returned'
       if (isReturned) trackAddonQueued('returned')
       // The turn knows its old name, and may be offered it once more.
-      removeFromQueue(taskId, item.id)
+      removeFromQueue(item.id)
       const message = makeMessage(item.text, item.attachments, {
         disabledConnections: item.disabledConnections,
       })
@@ -149,7 +149,7 @@ export function onStreamSteps(taskId: string, steps: readonly TurnStep[]): void 
 export function endTaken(taskId: string, steps: readonly TurnStep[] = []): void {
   const read = keysIn([{ role: 'assistant', steps }])
   for (const { id, state } of outgoingOf(taskId)) {
-    if (state === 'answer' || (state === 'taken' && read.has(id))) removeFromQueue(taskId, id)
-    else if (state === 'taken') updateQueueItem(taskId, id, backToQueue('returned'))
+    if (state === 'answer' || (state === 'taken' && read.has(id))) removeFromQueue(id)
+    else if (state === 'taken') updateQueueItem(id, backToQueue('returned'))
   }
 }

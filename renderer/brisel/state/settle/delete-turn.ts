@@ -86,7 +86,7 @@ function removeLocalRow(taskId: string, row: DisplayMessage): void {
     const end = endOfExchange(task.messages, at)
     return { ...task, messages: task.messages.toSpliced(at, end - at) }
   })
-  if (row.local_key) removeFromQueue(taskId, row.local_key)
+  if (row.local_key) removeFromQueue(row.local_key)
 }
 
 // --- Which rows make up the exchange --------------------------------------------------------

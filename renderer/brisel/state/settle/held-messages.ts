@@ -2,7 +2,7 @@ import { isFailure } from '../../lib/turn/history'
 import { neverStored } from '../../lib/turn/task-merge'
 import type { TaskRecord } from '../../lib/turn/types'
 import { isOptimisticConversationId } from '../store/held-ids'
-import { outgoing } from '../store/queue'
+import { outgoingOf } from '../store/queue'
 import { shownTask } from '../store/shown-conversation'
 import { changeTask, findTask } from '../store/tasks'
 import { isRunning, isBusy, workOf, type TaskWork } from '../store/work'
@@ -29,7 +29,7 @@ export function holdMessagesOf(id: string): void {
 function canBeReadAgain(work: TaskWork, task: TaskRecord | undefined): boolean {
   if (!task) return true
   const { messages } = task
-  const isUnsettled = isBusy(work) || outgoing.get().has(work.id) || work.pendingDeletion
+  const isUnsettled = isBusy(work) || outgoingOf(work.id).length > 0 || work.pendingDeletion
   return (
     !isUnsettled &&
     task !== shownTask() &&

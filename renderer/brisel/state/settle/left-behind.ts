@@ -25,17 +25,17 @@ import { fetchSessionResult, fetchSessions } from '../../api/conversations'
 import { fetchInFlightStatus } from '../../api/turns'
 import { isUploaded } from '../../lib/turn/attachments'
 import { isSince, keysIn, withOwnKeys } from '../../lib/turn/arrival'
-import type { DisplayMessage, MessageState, QueuedMessage } from '../../lib/turn/types'
+import type { DisplayMessage, MessageState } from '../../lib/turn/types'
 import { composerAttachments, dropAttachments } from '../store/composer'
 import { isOptimisticConversationId } from '../store/held-ids'
-import { enqueueMessage, makeMessage, outgoing } from '../store/queue'
+import { enqueueMessage, makeMessage, outgoing, type OutgoingMessage } from '../store/queue'
 import { addToDraft } from './redirect'
 
 const filesOf = (id: string): string => `unsent:${id}`
 
 const ON_OFFER: readonly MessageState[] = ['addonOffer', 'addonPending']
 
-const unsentFrom = (taskId: string, { id, text, state, sentAt }: QueuedMessage): UnsentMessage => ({
+const unsentFrom = ({ id, taskId, text, state, sentAt }: OutgoingMessage): UnsentMessage => ({
   id,
   taskId,
   text,
@@ -49,9 +49,8 @@ const unsentFrom = (taskId: string, { id, text, state, sentAt }: QueuedMessage):
 export function watchUnsent(): () => void {
   let held: readonly string[] = []
   const keep = () => {
-    const next = [...outgoing.get()]
-    keepUnsentMessages(next.flatMap(([id, sent]) => sent.map((one) => unsentFrom(id, one))))
-    const messages = next.flatMap(([, sent]) => sent)
+    const messages = outgoing.get()
+    keepUnsentMessages(messages.map(unsentFrom))
     for (const { id, attachments } of messages) {
       setDraftAttachments(
         filesOf(id),

@@ -25,7 +25,7 @@ export function returnToComposer(taskId: string, messages: readonly QueuedMessag
   addToDraft(taskId, messages.map(({ text }) => text).join('\n'), isWhole ? id : undefined)
   for (const message of messages) {
     returnAttachments(taskId, message.attachments)
-    removeFromQueue(taskId, message.id)
+    removeFromQueue(message.id)
   }
 }
 

@@ -83,7 +83,7 @@ async function stop(work: TaskWork, silent: boolean): Promise<boolean> {
 function giveBack(work: TaskWork, waiting: readonly QueuedMessage[], isRead: boolean): void {
   const isUnclear = (message: QueuedMessage) =>
     isInDoubt(message) || (message.state === 'taken' && !isRead)
-  for (const { id } of waiting.filter(isUnclear)) updateQueueItem(work.id, id, unconfirmed())
+  for (const { id } of waiting.filter(isUnclear)) updateQueueItem(id, unconfirmed())
   returnToComposer(
     work.id,
     waiting.filter((message) => !isUnclear(message) && message.state !== 'answer'),

@@ -76,7 +76,7 @@ async function joinOther(work: TaskWork, sentId: string, isThere: boolean): Prom
 
 /** A message that did not get through goes back to where it waits. */
 function waitAgain(work: TaskWork, id: string): void {
-  updateQueueItem(work.id, id, { state: 'waiting' })
+  updateQueueItem(id, { state: 'waiting' })
   dropUnsentRow(work.id, id)
 }
 
@@ -217,7 +217,7 @@ async function isRecoveryOver(work: TaskWork): Promise<boolean> {
   // A request may still be on its way, though nobody waits for it.
   const late = Date.now() - ARRIVES_WITHIN_MS
   for (const { id: own, sentAt = 0 } of outgoingOf(work.id).filter(isInDoubt)) {
-    if (sentAt < late) updateQueueItem(work.id, own, { sentAt: undefined })
+    if (sentAt < late) updateQueueItem(own, { sentAt: undefined })
   }
   return !isUnclear(work)
 }

@@ -7,13 +7,15 @@ import { createStore } from '../../../lib/store'
 import type { MessageAttachment, MessageState, QueuedMessage } from '../../lib/turn/types'
 import { currentIdOf, type TaskWork } from './work'
 
-type Queues = ReadonlyMap<string, readonly QueuedMessage[]>
+export interface OutgoingMessage extends QueuedMessage {
+  readonly taskId: string
+}
+export const outgoing = createStore<readonly OutgoingMessage[]>([])
 
-export const outgoing = createStore<Queues>(new Map())
-
-const NONE: readonly QueuedMessage[] = []
-export const outgoingOf = (taskId: string): readonly QueuedMessage[] =>
-  outgoing.get().get(currentIdOf(taskId)) ?? NONE
+export function outgoingOf(taskId: string): readonly OutgoingMessage[] {
+  const id = currentIdOf(taskId)
+  return outgoing.get().filter((message) => message.taskId === id)
+}
 
 type Extras = Partial<Pick<QueuedMessage, 'id' | 'disabledConnections' | 'docContext' | 'output'>>
 
@@ -38,37 +40,6 @@ export const isQueued = ({ state }: QueuedMessage): boolean => !OUT_OF_QUEUE.inc
 export const queueOf = (taskId: string): readonly QueuedMessage[] =>
   outgoingOf(taskId).filter(isQueued)
 
-/** Whoever queued a message may want to know what became of it. */
-export interface QueueWatcher {
-  readonly run: () => void
-  /** It left the queue without being sent. */
-  readonly drop: () => void
-}
-const watchers = new Map<string, QueueWatcher>()
-
-export function watchQueued(itemId: string, watcher: QueueWatcher): () => void {
-  watchers.set(itemId, watcher)
-  return () => watchers.delete(itemId)
-}
-
-function setQueues(change: (queues: Map<string, readonly QueuedMessage[]>) => void): void {
-  const next = new Map(outgoing.get())
-  change(next)
-  for (const [taskId, items] of next) if (items.length === 0) next.delete(taskId)
-  outgoing.set(next)
-  const left = [...next.values()].flat()
-  for (const [id, { run, drop }] of watchers) {
-    const item = left.find((one) => one.id === id)
-    if (item && isQueued(item)) continue
-    watchers.delete(id)
-    if (item) run()
-    else drop()
-  }
-}
-
-const setQueue = (taskId: string, items: readonly QueuedMessage[]): void =>
-  setQueues((queues) => queues.set(currentIdOf(taskId), items))
-
 /** The server may have it, or not: only the person can say whether to send it again. */
 export const unconfirmed = () =>
   ({ state: 'unconfirmed', queuedReason: null, sentAt: Date.now() }) as const
@@ -82,57 +53,51 @@ export const onItsWay = () => ({ state: 'sent', sentAt: Date.now() }) as const
 
 /** A message that is there already keeps its place. */
 export function enqueueMessage(taskId: string, message: QueuedMessage): void {
-  const items = outgoingOf(taskId)
-  const at = items.findIndex(({ id }) => id === message.id)
-  const place = at === -1 ? items.length : at
-  setQueue(taskId, items.toSpliced(place, 1, { sentAt: items[at]?.sentAt, ...message }))
+  const all = outgoing.get()
+  const at = all.findIndex(({ id }) => id === message.id)
+  const next = { sentAt: all[at]?.sentAt, ...message, taskId: currentIdOf(taskId) }
+  outgoing.set(at === -1 ? [...all, next] : all.with(at, next))
 }
 
-/** @param patch null removes the message */
-export function updateQueueItem(
-  taskId: string,
-  itemId: string,
-  patch: Partial<QueuedMessage> | null,
-): void {
-  const items = outgoingOf(taskId)
-  if (!items.some(({ id }) => id === itemId)) return
-  setQueue(
-    taskId,
-    items.flatMap((item) => (item.id !== itemId ? [item] : patch ? [{ ...item, ...patch }] : [])),
-  )
+export function updateQueueItem(id: string, patch: Partial<QueuedMessage>): void {
+  const all = outgoing.get()
+  const at = all.findIndex((message) => message.id === id)
+  const message = all[at]
+  if (message) outgoing.set(all.with(at, { ...message, ...patch }))
 }
 
-export const removeFromQueue = (taskId: string, itemId: string): void =>
-  updateQueueItem(taskId, itemId, null)
-
-export const clearQueue = (taskId: string): void => setQueue(taskId, [])
-
-function drop(taskId: string, isGone: (message: QueuedMessage) => boolean): void {
-  const items = outgoingOf(taskId)
-  const left = items.filter((item) => !isGone(item))
-  if (left.length < items.length) setQueue(taskId, left)
+function drop(isGone: (message: OutgoingMessage) => boolean): void {
+  const all = outgoing.get()
+  const left = all.filter((message) => !isGone(message))
+  if (left.length < all.length) outgoing.set(left)
 }
+
+export const removeFromQueue = (id: string): void => drop((message) => message.id === id)
 
 /** These have arrived, whatever became of them here. */
-export function letGoOf(ids: ReadonlySet<string>): void {
-  for (const taskId of outgoing.get().keys()) drop(taskId, ({ id }) => ids.has(id))
-}
+export const letGoOf = (ids: ReadonlySet<string>): void => drop(({ id }) => ids.has(id))
+
+/** The task is gone. */
+export const clearQueue = (taskId: string): void =>
+  drop((message) => message.taskId === currentIdOf(taskId))
 
 /** The turn that had them has told what became of them. */
 export const letGoOfTaken = (taskId: string): void =>
-  drop(taskId, ({ state }) => state === 'taken' || state === 'answer')
+  drop(
+    (message) =>
+      message.taskId === currentIdOf(taskId) && ['taken', 'answer'].includes(message.state),
+  )
 
 export const firstRunnable = (taskId: string): QueuedMessage | undefined =>
   queueOf(taskId).find(({ state }) => state !== 'unconfirmed')
 
-export function moveQueue(from: string, to: string): void {
-  const items = outgoing.get().get(from)
-  if (!items) return
-  setQueues((queues) => {
-    queues.delete(from)
-    queues.set(to, [...(queues.get(to) ?? NONE), ...items])
-  })
-}
+/** The task has got another id. */
+export const moveQueue = (from: string, to: string): void =>
+  outgoing.set(
+    outgoing
+      .get()
+      .map((message) => (message.taskId === from ? { ...message, taskId: to } : message)),
+  )
 
 /** Whether the server gets a message. It tells so itself; else the turn has ended without it. */
 export function reachesServer(work: TaskWork, id: string): Promise<boolean> {

@@ -1,10 +1,11 @@
 /** Requests that the person speaks to the voice agent, which passes the answer on. */
+import { makeMessageKey } from '../../../lib/drafts/message-key'
 import { messageOf } from '../../../lib/message-of'
 import { allocateConversationId } from '../../api/conversations'
 import type { ProjectRecord } from '../../lib/projects'
 import type { TaskRecord } from '../../lib/turn/types'
 import { workspace } from '../store/frame'
-import { watchQueued } from '../store/queue'
+import { isQueued, outgoing, outgoingOf, queueOf } from '../store/queue'
 import { watchSteps } from '../store/selection'
 import { agentLabel } from '../store/server'
 import { findTask } from '../store/tasks'
@@ -55,12 +56,10 @@ const notTaken = (): Error => new Error(`${agentLabel.get()} couldn't take the r
 
 async function askInTask(targetTask: TaskRecord, text: string): Promise<CallWork> {
   const work = workOf(targetTask.id)
-  let queuedId: string | null = null
-  const onQueued = (id: string) => {
-    queuedId = id
-  }
-  if (!(await sendInTask(text, [], { targetTask, onQueued }))) throw notTaken()
-  return { taskId: work.id, answer: queuedId ? answerFromQueue(work, queuedId) : answerIn(work) }
+  const id = makeMessageKey()
+  if (!(await sendInTask(text, [], { targetTask, id }))) throw notTaken()
+  const isWaiting = queueOf(work.id).some((message) => message.id === id)
+  return { taskId: work.id, answer: isWaiting ? answerFromQueue(work, id) : answerIn(work) }
 }
 
 async function askInNewTask(text: string, project?: ProjectRecord): Promise<CallWork> {
@@ -98,10 +97,13 @@ function answerIn(work: TaskWork, withinMs = ANSWER_TIMEOUT_MS): Promise<string>
   })
 }
 
-const answerFromQueue = (work: TaskWork, itemId: string): Promise<string> =>
+const answerFromQueue = (work: TaskWork, id: string): Promise<string> =>
   new Promise((resolve, reject) => {
-    watchQueued(itemId, {
-      run: () => resolve(answerIn(work)),
-      drop: () => reject(new Error('it was taken off the queue before it ran')),
+    const endWatch = outgoing.subscribe(() => {
+      const message = outgoingOf(work.id).find((one) => one.id === id)
+      if (message && isQueued(message)) return
+      endWatch()
+      if (message) resolve(answerIn(work))
+      else reject(new Error('it was taken off the queue before it ran'))
     })
   })

@@ -15,7 +15,6 @@ import { TurnAnnouncer } from './TurnAnnouncer'
 import '../../components/transcript/dock.css'
 import './chat.css'
 
-const NONE: readonly never[] = []
 const CodingTerminal = createPart(
   async () => (await import('../../components/terminal/CodingTerminalPanel')).CodingTerminalPanel,
 )
@@ -58,7 +57,7 @@ function ToolView({ task }: ChatViewProps) {
 
 /** The composer, and the messages that wait. */
 function Dock({ task }: ChatViewProps) {
-  const queued = (useStore(outgoing).get(task.id) ?? NONE).filter(isQueued)
+  const queued = useStore(outgoing).filter((one) => one.taskId === task.id && isQueued(one))
   const dock = useDockHeightVar()
   const isStreaming = task.messages.some(({ role }) => role === '_streaming')
   return (

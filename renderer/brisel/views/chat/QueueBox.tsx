@@ -97,7 +97,7 @@ function QueuedChip({ taskId, message, canJoin }: ChipProps) {
         of="close"
         size="xs"
         label={t('chatView.queue.remove')}
-        onClick={() => removeFromQueue(taskId, id)}
+        onClick={() => removeFromQueue(id)}
       />
     </li>
   )

@@ -46,9 +46,7 @@ export const AddonRow = memo(function AddonRow({ step, taskId, isLive }: AddonRo
   const agent = useStore(agentLabel)
   const { state, text, addon_id: id, local_key: key } = step.data
   // Only the window that wrote it may take it back.
-  const isOwn = useStore(outgoing)
-    .get(taskId)
-    ?.some((message) => message.id === key)
+  const isOwn = useStore(outgoing).some((message) => message.id === key)
   const { key: label, canMove } = addonStateView(state)
   const isUnsettled = state === 'sending' || state === 'withdrawing'
   return (
