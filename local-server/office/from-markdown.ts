@@ -3,6 +3,7 @@ import type { Image, List, Nodes, PhrasingContent, RootContent } from 'mdast'
 import type { InlineRun } from '../../shared/documents/inline/runs'
 import type { Block } from './document'
 import { markdownTree } from '../../shared/markdown/tree'
+import { wasWrapped } from '../../shared/markdown/wrapped'
 import { inLines, picturesIn, readQuote, rowsOf, runsOf } from '../../shared/markdown/words'
 import { textOf } from './paragraph'
 import type { Picture } from './picture'
@@ -29,20 +30,6 @@ const RULE = /^ {0,3}-+[ \t]*$/gm
 
 const asInLetters = (text: string): string =>
   text.replaceAll(NEW_PAGE, `\n${PAGE_END}\n`).replaceAll(RULE, '\n$&')
-
-/** Nobody wraps a text so early: these are lines of an address, or a greeting with a name below it. */
-const SHORTEST_WRAPPED = 50
-/** "Present: Ann, Ben". */
-const NAMED = /^\S[^:：]{0,30}[:：]/
-
-const wasWrapped = (lines: readonly string[]): boolean =>
-  !lines.every((line) => NAMED.test(line)) &&
-  lines.every((line, at) => {
-    const [next] = lines[at + 1]?.trim().split(' ') ?? []
-    const isLong = line.length + (next?.length ?? 0) >= SHORTEST_WRAPPED
-    // A line to sign on has no letters.
-    return next === undefined || (isLong && /\p{L}/u.test(line))
-  })
 
 /** A line that was only wrapped goes on with the next one. */
 function unwrap(node: Nodes, isWrapped = false): void {

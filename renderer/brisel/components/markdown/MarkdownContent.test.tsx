@@ -144,6 +144,16 @@ test('puts the mark of an Arabic or Hebrew item on the right', () => {
   expect(Array.from(items, ({ dir }) => dir)).toEqual(['rtl', '', 'rtl'])
 })
 
+test('keeps the lines of a poem or an address, and none that were only wrapped', () => {
+  const wrapped = 'The letter goes to the landlord by registered post, and\na copy stays here.'
+  const answer = show(`**Anna Berger**\nHafenweg 4\n\n- Mon: 8–18\n  Sat: 8–14\n\n${wrapped}`, {
+    isAssistant: true,
+  })
+  expect([...answer.querySelectorAll('p, li')].map((one) => one.innerHTML.includes('<br'))).toEqual(
+    [true, true, false],
+  )
+})
+
 test('keeps the line breaks of a person, and no indentation', () => {
   const answer = show('    one\n    two', { variant: 'user', softBreaks: true })
   expect(answer.querySelector('p')?.innerHTML).toBe('one<br>\ntwo')

@@ -1,11 +1,5 @@
-import type {
-  Element,
-  ElementContent,
-  Root as Elements,
-  RootContent,
-  Nodes as ElementNode,
-} from 'hast'
-import type { FootnoteReference, Nodes as MarkdownNode } from 'mdast'
+import type { Element, ElementContent, Root as Elements, RootContent } from 'hast'
+import type { FootnoteReference } from 'mdast'
 import { toHast, type State } from 'mdast-util-to-hast'
 import rehypeSanitize, { defaultSchema, type Options as Schema } from 'rehype-sanitize'
 import remarkCjkFriendly from 'remark-cjk-friendly'
@@ -25,7 +19,14 @@ import {
 import { isRightToLeft } from '../../../../shared/right-to-left'
 import { markFigures, type FigureMark } from './figures/figure-marks'
 import { fenceInlineCodeRuns, normalizeMathDelimiters } from './prepare-text'
-import { disarmLocalLinks, keepLineBreaks, markSkillMentions, showMarkup } from './tree-steps'
+import {
+  disarmLocalLinks,
+  keepLineBreaks,
+  keepShortLines,
+  markSkillMentions,
+  showMarkup,
+  textWithin,
+} from './tree-steps'
 
 const reader = () =>
   unified()
@@ -94,12 +95,6 @@ export function shareRules(rules: ReadingRules): ReadingRules {
 }
 const MOST_RULES = 12
 
-function textWithin(node: MarkdownNode | ElementNode): string {
-  if ('children' in node)
-    return Array.from<MarkdownNode | ElementNode, string>(node.children, textWithin).join('')
-  return 'value' in node ? node.value : ''
-}
-
 /** Notes are counted through the whole answer, and stand at its end: a mark only names its number. */
 const footnoteReference = (state: State, node: FootnoteReference): Element => {
   const definition = state.footnoteById.get(node.identifier.toUpperCase())
@@ -134,6 +129,7 @@ export function readMarkdown(
   markSkillMentions(tree, rules.skillLabels)
   disarmLocalLinks(tree, rules.localLinkTitle, rules.loopbackIsLocal)
   if (rules.softBreaks) keepLineBreaks(tree)
+  else if (rules.isAssistant) keepShortLines(tree)
   // A whole text becomes whole elements, and stays so.
   const elements = sanitize(
     toHast(tree, { handlers: { footnoteReference } }) as Elements,

@@ -1,7 +1,15 @@
 /** The app's own steps on a parsed text, before it becomes elements. */
+import type { Nodes as ElementNode } from 'hast'
 import type { Nodes, Parents, PhrasingContent, Root, RootContent, Text } from 'mdast'
+import { wasWrapped } from '../../../../shared/markdown/wrapped'
 import { withoutLooks } from '../../../../shared/markup-tags'
 import { COMMENT_SCHEME, isLocalArtifactLink } from './links'
+
+export function textWithin(node: Nodes | ElementNode): string {
+  if ('children' in node)
+    return Array.from<Nodes | ElementNode, string>(node.children, textWithin).join('')
+  return 'value' in node ? node.value : ''
+}
 
 type Replacement = readonly RootContent[] | null
 
@@ -130,8 +138,18 @@ export function disarmLocalLinks(tree: Root, title: string, web: boolean): void 
   })
 }
 
+/** Models write the lines of a poem or an address without the blanks that Markdown wants at their ends. */
+export function keepShortLines(node: Parents): void {
+  for (const child of node.children) {
+    if (child.type === 'paragraph') {
+      const lines = textWithin(child).split(/\r?\n/)
+      if (lines.length > 1 && !wasWrapped(lines)) keepLineBreaks(child)
+    } else if ('children' in child) keepShortLines(child)
+  }
+}
+
 /** Shows every line break as one. */
-export function keepLineBreaks(tree: Root): void {
+export function keepLineBreaks(tree: Parents): void {
   replaceTextNodes(tree, (value) => {
     if (!value.includes('\n')) return null
     return value
