@@ -13,6 +13,7 @@ import { mergeMessagePage, pagingAfterMerge, withStoredIds } from '../../lib/tur
 import type { ConnectionRef, DisplayMessage, TaskRecord } from '../../lib/turn/types'
 import { letGoOf, outgoingOf } from '../store/queue'
 import { notify } from '../store/toasts'
+import { takeName } from '../store/task-id'
 import { changeTask, findTask, knownMessageIds } from '../store/tasks'
 import {
   addId,
@@ -72,15 +73,16 @@ export function noteArrived(taskId: string, history: Messages): void {
   })
 }
 
-/** What the server has of a task. The messages in it have arrived. */
+/** What the server has of a task: its name, and the messages that have arrived. */
 export function pageOf(
   task: TaskRecord,
   history: HistoryOptions = {},
   knownIds?: ReadonlySet<string>,
 ): ConversationPage {
   const { id, disabledConnections, hasMoreMessages = false, messagesCursor = null } = task
+  takeName(id)
   const sent = outgoingOf(id).filter(({ sentAt }) => sentAt)
-  const held = findTask(currentIdOf(id))?.messages
+  const held = findTask(id)?.messages
   const messages = withOwnKeys(normalizeHistory(id, task.messages, history), sent, held)
   noteArrived(id, messages)
   return { messages, disabledConnections, hasMoreMessages, messagesCursor, knownIds }

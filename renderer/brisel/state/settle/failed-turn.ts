@@ -11,7 +11,7 @@ import { settleRoundText } from '../../lib/turn/turn-activity'
 import type { DisplayMessage, TaskRecord } from '../../lib/turn/types'
 import { fetchConversationWithRetry, withPage, type ConversationPage } from '../data/history'
 import { refreshHealth } from '../store/server'
-import { renameTask, serverIdOf } from '../store/task-id'
+import { serverIdOf } from '../store/task-id'
 import { changeTask, findTask } from '../store/tasks'
 import { inFlightIds, removeId, type TaskWork } from '../store/work'
 import { withoutLostTurn } from './live-row'
@@ -75,9 +75,8 @@ async function readOutcome(work: TaskWork, failure: TurnFailure): Promise<TurnOu
   const { code, http_status: refused } = failure.details
   if (code !== 'turn_in_progress') removeId(inFlightIds, work.id)
   if (refused !== undefined || code === 'server_busy') return null
-  const id = serverIdOf(work)
-  const page = await fetchConversationWithRetry(id, { timeoutMs: HISTORY_TIMEOUT_MS })
-  if (page) renameTask(work, id)
+  const waiting = { timeoutMs: HISTORY_TIMEOUT_MS }
+  const page = await fetchConversationWithRetry(serverIdOf(work), waiting)
   const end = page && endOfTurn(page.messages, findTask(work.id))
   const isSettled = end === 'failed' || (end === 'finished' && !wasToldByAgent(failure))
   return page && end && isSettled ? { end, page } : null

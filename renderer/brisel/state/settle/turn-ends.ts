@@ -14,7 +14,7 @@ import { releaseConversationId } from '../store/held-ids'
 import { isInDoubt, outgoingOf, updateQueueItem } from '../store/queue'
 import { onServerBack } from '../store/server'
 import { taskFree } from '../store/task-free'
-import { renameTask, serverIdOf } from '../store/task-id'
+import { serverIdOf } from '../store/task-id'
 import { changeTask, dropUnsentRow, findTask, knownMessageIds } from '../store/tasks'
 import {
   addId,
@@ -65,10 +65,9 @@ export function runTurn(
  * before, when the window could not hear of it.
  */
 async function joinOther(work: TaskWork, sentId: string, isThere: boolean): Promise<void> {
-  if (isThere) renameTask(work, serverIdOf(work))
-  else waitAgain(work, sentId)
+  if (!isThere) waitAgain(work, sentId)
   // Its own message is in the history alone.
-  await refreshSettledConversation(work.id)
+  await refreshSettledConversation(serverIdOf(work))
   if (await reattachInFlightTurn(work.id)) return
   removeId(inFlightIds, work.id)
   taskFree(work.id)
@@ -199,7 +198,6 @@ async function isRecoveryOver(work: TaskWork): Promise<boolean> {
   if (!isUnclear(work)) return true
   if (!result || result.status === 'unavailable' || isBusy(work)) return false
   if (result.status === 'ok') {
-    renameTask(work, id)
     const page = pageOf(result.task, {}, knownIds)
     const isTold = status.in_flight || endOfTurn(page.messages, findTask(work.id)) !== null
     const merge = isTold && lostRowOf(work) ? settledTask : withPage

@@ -1,15 +1,14 @@
 /** The server's list of tasks, taken into what the window holds. */
 import { recordsOf, textOf } from '../../../../shared/json'
-import { isTemporaryId } from '../../../lib/temporary-id'
 import { mergeServerTasks } from '../../lib/turn/task-merge'
 import type { TaskRecord } from '../../lib/turn/types'
-import { renameTask } from './task-id'
+import { takeName } from './task-id'
 import { isDeleted, setTasks, tasks } from './tasks'
-import { currentIdOf, inFlightIds, workOf } from './work'
+import { inFlightIds } from './work'
 
 /** @param answer the server's list, or whatever says that it could not be had */
 export function receiveServerTasks(answer: unknown): void {
-  for (const { id } of recordsOf(answer)) nameHere(textOf(id))
+  for (const { id } of recordsOf(answer)) takeName(textOf(id))
   const held = new Map(tasks.get().map((task) => [task.id, task]))
   const merged = mergeServerTasks(answer, tasks.get()).filter(({ id }) => !isDeleted(id))
   setTasks(merged.map((task) => withOwnMarks(task, held.get(task.id))))
@@ -26,9 +25,4 @@ function withOwnMarks(task: TaskRecord, held: TaskRecord | undefined): TaskRecor
     ...(renamedFrom && { renamedFrom }),
     ...(isRunning && { status }),
   }
-}
-
-/** A task that began here, and whose own answer has not come. */
-function nameHere(id: string): void {
-  if (isTemporaryId(currentIdOf(id))) renameTask(workOf(id), id)
 }

@@ -6,7 +6,15 @@ import { holdConversationId, releaseConversationId } from './held-ids'
 import { moveQueue } from './queue'
 import { select, selection } from './selection'
 import { findTask, setTasks, tasks } from './tasks'
-import { addId, inFlightIds, removeId, renameWork, type TaskWork } from './work'
+import {
+  addId,
+  currentIdOf,
+  inFlightIds,
+  removeId,
+  renameWork,
+  workOf,
+  type TaskWork,
+} from './work'
 
 /** What the server calls a task, also where it could not tell so. */
 export const serverIdOf = ({ id, idOnServer }: TaskWork): string =>
@@ -36,4 +44,9 @@ export function renameTask(work: TaskWork, id: string): void {
     removeId(inFlightIds, from)
     addId(inFlightIds, id)
   }
+}
+
+/** The server tells of a task, which may have begun here and not know its name yet. */
+export function takeName(id: string): void {
+  if (isTemporaryId(currentIdOf(id))) renameTask(workOf(id), id)
 }
