@@ -158,6 +158,10 @@ export function openModelCatalogue(settings: Settings, hosted: HostedCredential)
         }),
       )
       const standIn = hostedStandIn(settings, hosted)
+      const known = lists.flatMap(({ type, models }) =>
+        type === 'openai_compatible' ? [] : models,
+      )
+      const own = lists.find(({ type }) => type === 'openai_compatible')?.models ?? []
       const byType = <T>(pick: (list: (typeof lists)[number]) => T) =>
         Object.fromEntries(lists.map((list) => [providerTypeOf(list.type), pick(list)]))
       const isLive = lists.some((list) => list.type === 'quorl_cloud' && list.isLive)
@@ -176,7 +180,12 @@ export function openModelCatalogue(settings: Settings, hosted: HostedCredential)
         modelEnabled: {},
         modelDisabledReasons: {},
         modelCoveredByTier: { [BRIEF_MODEL]: 'free' },
-        modelLabels: { verdile_ruv: 'Verdile Ruv', [BRIEF_MODEL]: 'Verdile Kai' },
+        modelLabels: {
+          // Whoever runs a model knows it by its id.
+          ...Object.fromEntries(own.filter((id) => !known.includes(id)).map((id) => [id, id])),
+          verdile_ruv: 'Verdile Ruv',
+          [BRIEF_MODEL]: 'Verdile Kai',
+        },
         modelProviders: {},
         modelFamilies: {},
         gate: null,

@@ -288,6 +288,7 @@ test('whoever practised in an account gets a model’s answers once they add one
   expect(await json('GET', '/settings/recommended-models?refresh=true')).toMatchObject({
     hostedStandIn: 'openai-compatible',
     recommendedPair: { 'openai-compatible': ['first-model', 'first-model', 'second-model'] },
+    modelLabels: { 'first-model': 'first-model' },
   })
 })
 
