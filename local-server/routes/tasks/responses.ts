@@ -87,7 +87,7 @@ export const responseRoutes = (stores: Stores, turns: Turns) => [
     // Whether a message belongs to the running task is for a decision model to say. There is none
     // here, so it waits, and the person is told how to add it at once.
     if (body.force !== true) return json({ status: 'queued', reason: 'low_confidence' })
-    const localKey = textOrNull(body.local_key)
+    const localKey = keyOf(body) || null
     const addon = turn.addons.add({ text: asText(body.text), localKey, decidedBy: 'user' })
     if (!addon) return notRunning
     return json({ status: 'added', addon_id: addon.id, decided_by: addon.decidedBy })

@@ -20,6 +20,7 @@ import {
   removeFromQueue,
   unconfirmed,
   updateQueueItem,
+  type OutgoingMessage,
 } from '../store/queue'
 import { agentLabel } from '../store/server'
 import { taskFree } from '../store/task-free'
@@ -122,27 +123,25 @@ export function handleResendQueued(taskId: string, itemId: string): void {
 /** Notes what the turn has of the messages that it was offered, and puts back what it did not read. */
 export function onStreamSteps(taskId: string, steps: readonly TurnStep[]): void {
   for (const { data } of steps.filter(isAddonStep)) {
-    const item = outgoingOf(taskId).find(({ id }) => id === data.local_key)
-    if (!item) continue
-    if (data.state === 'added' || data.state === 'read') {
-      if (item.state === 'waiting' || item.state === 'unconfirmed') {
-        updateQueueItem(item.id, taken())
-      }
-    } else if (
-      item.state === 'taken' &&
-      (data.state === 'returned' || data.state === 'withdrawn')
-    ) {
-      const isReturned = data.state === 'returned'
-      if (isReturned) trackAddonQueued('returned')
-      // The turn knows its old name, and may be offered it once more.
-      removeFromQueue(item.id)
-      const message = makeMessage(item.text, item.attachments, {
-        disabledConnections: item.disabledConnections,
-      })
-      enqueueMessage(taskId, { ...message, ...backToQueue(isReturned ? 'returned' : 'moved') })
-      taskFree(taskId)
+    const message = outgoingOf(taskId).find(({ id }) => id === data.local_key)
+    const isTaken = data.state === 'added' || data.state === 'read'
+    if (message?.state === 'waiting' || message?.state === 'unconfirmed') {
+      if (isTaken) updateQueueItem(message.id, taken())
+    } else if (message?.state === 'taken') {
+      if (data.state === 'returned') trackAddonQueued('returned')
+      if (data.state === 'returned') waitAnew(message, 'returned')
+      if (data.state === 'withdrawn') waitAnew(message, 'moved')
     }
   }
+}
+
+/** The turn knows its old name, and may be offered it once more. */
+function waitAnew(message: OutgoingMessage, queuedReason: string): void {
+  const { id, taskId, text, attachments, disabledConnections } = message
+  removeFromQueue(id)
+  const again = makeMessage(text, attachments, { disabledConnections })
+  enqueueMessage(taskId, { ...again, queuedReason })
+  taskFree(taskId)
 }
 
 /** A turn is over. What it has not read waits again: should the server have had it after all, it knows it. */

@@ -6,7 +6,7 @@ import {
 } from '../../api/conversations'
 import { recordTaskVisit } from '../../api/pins'
 import { SHORT_REQUEST_TIMEOUT_MS } from '../../api/core'
-import { neverStored, pagingAfterMerge } from '../../lib/turn/task-merge'
+import { neverStored } from '../../lib/turn/task-merge'
 import type { TaskRecord } from '../../lib/turn/types'
 import { reattachInFlightTurn } from './turn-ends'
 import { isDeletionConfirmed, withoutNotices } from './deletion'
@@ -92,21 +92,13 @@ function receiveOpened({ task: session, knownIds }: LoadedConversation): void {
   const isLive = isFollowed(work) && held?.messages.some(({ role }) => role === '_streaming')
   const deletion = takeConfirmedDeletion(work, session)
   const task = held && deletion ? withoutNotices(held, deletion.ids) : held
-
-  if (session.messages.length === 0 && !isRunning) {
-    const own = task?.messages ?? []
-    const isStored = (one: string) => deletion?.ids.includes(one) || knownIds?.has(one) || false
-    show({
-      ...(task ?? session),
-      ...pagingAfterMerge(task ?? session, session),
-      messagesStatus: 'loaded',
-      messages: deletion && !isFollowed(work) ? neverStored(own, isStored) : own,
-    })
-    return
-  }
   work.failedCursor = null
   const page = pageOf(session, { isLive, isServerInFlight: isRunning }, knownIds)
-  show(task ? withPage(task, page) : { ...session, messages: page.messages })
+  // Without the deletion, an empty page would only say that nothing has arrived.
+  const isEmptied = deletion && page.messages.length === 0 && !isFollowed(work)
+  const isGone = (one: string) => deletion?.ids.includes(one) || knownIds?.has(one) || false
+  const own = isEmptied && task ? neverStored(task.messages, isGone) : task?.messages
+  show(task ? withPage(task, page, own) : { ...session, messages: page.messages })
 }
 
 function show(task: TaskRecord): void {
