@@ -85,6 +85,15 @@ test('what leads to another site opens outside, and leaves the page where it is'
   expect(await frame.locator('h1').textContent()).toBe('Two')
 })
 
+test('a form without an address loads its own page again, wherever its pictures lie', async () => {
+  const list = `<head><base href="https://example.com/"></head>
+<form><input name="item" value="rye"><button>Add</button></form><p></p>
+<script>document.querySelector('p').textContent = location.search</script>`
+  const { frame } = await show(withPreview(list), 'allow-scripts allow-popups allow-forms')
+  await frame.getByText('Add').click()
+  await frame.getByText('?item=rye').waitFor()
+})
+
 test('a page that was built anew is led to where its reader was', async () => {
   const first = await show(withPreview(SLIDES))
   await first.frame.locator('#next').click()

@@ -35,7 +35,9 @@ export function openLinksOutside(): void {
     if (!(form instanceof HTMLFormElement) || event.defaultPrevented) return
     const said = (name: string) =>
       submitter?.getAttribute(`form${name}`) ?? form.getAttribute(name) ?? ''
-    const url = outside(said('action'))
+    const action = said('action')
+    // Without an address it loads its own page again, whatever the page's other addresses start from.
+    const url = action ? outside(action) : null
     const method = said('method').toLowerCase()
     if (!url || method === 'dialog') return
     event.preventDefault()
