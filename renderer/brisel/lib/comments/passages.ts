@@ -30,9 +30,10 @@ type Find = (quote: string) => Range | null
  */
 export function readPassages(root: Node): Find {
   const inSeen = readWords(root, (node) => !node.parentElement?.closest('.unseen'))
-  const inAll = readWords(root, () => true)
+  let inAll: Find | undefined
+  const findInAll: Find = (quote) => (inAll ??= readWords(root, () => true))(quote)
   // A shared page writes some numbers before their steps, where the app counts them.
-  return (quote) => inSeen(quote) ?? inAll(quote) ?? inSeen(quote.replace(/^\d+\.\s+/, ''))
+  return (quote) => inSeen(quote) ?? findInAll(quote) ?? inSeen(quote.replace(/^\d+\.\s+/, ''))
 }
 
 function readWords(root: Node, isRead: (node: Node) => boolean): Find {
