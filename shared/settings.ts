@@ -88,8 +88,10 @@ export const settingKeys = (
 ): readonly SettingKey[] =>
   (Object.keys(SETTINGS) as readonly SettingKey[]).filter((key) => fits(SETTINGS[key]))
 
-export const isUsuallyOn = (flag: SettingKey): boolean =>
-  settingKeys(({ usual }) => usual === 'true').includes(flag)
+export function isUsuallyOn(flag: SettingKey): boolean {
+  const { usual }: Setting = SETTINGS[flag]
+  return usual === 'true'
+}
 
 /** As settings are sent and stored. */
 export const settingText = (value: unknown): string =>
