@@ -69,7 +69,9 @@ else
   mount --bind /sys/none "$tree/.git"
 fi
 
-# Some package managers give the same file to all projects, and so each change to it.
+# Some package managers give the same file to all projects, and so each change to it. Until here we stand in what lies on
+# the home; in the folder itself, thousands of files are looked at in a third of the time.
+cd "$tree"
 find . -maxdepth 4 '(' -name node_modules -o -name .venv -o -name venv ')' -type d -prune 2>/dev/null |
   while read -r packages; do
     # One of the names that such a file has is elsewhere.
