@@ -4,7 +4,7 @@ import { format } from 'numfmt'
 const IS_DURATION = /\[[hms]+\]/i
 
 /** A currency says where its sign comes from. Programs write all figures of a sheet alike, whatever that is. */
-const ORIGIN = /(?<=\[\$[^\]-]+)-[^\]]*/g
+const ORIGIN = /(\[\$[^[\]-]+)-[^\]]*/g
 
 /**
  * A number as a spreadsheet's pattern shows it. Below nothing, the library counts minutes from the wrong hour:
@@ -15,7 +15,7 @@ export function shownNumber(
   value: number | string | boolean,
   options?: Parameters<typeof format>[2],
 ): string {
-  const pattern = given.replaceAll(ORIGIN, '')
+  const pattern = given.replaceAll(ORIGIN, '$1')
   if (typeof value !== 'number' || value >= 0 || !IS_DURATION.test(pattern)) {
     return format(pattern, value, options)
   }
