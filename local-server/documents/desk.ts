@@ -1,7 +1,7 @@
 import type { DocRecord } from '../../shared/documents/document'
 import type { DocOp } from '../../shared/documents/operations/operation'
 import type { JsonRecord } from '../../shared/json'
-import type { FileBeside } from '../store/beside'
+import type { FileBeside } from '../store/artifacts'
 import type { Home } from '../store/conversations'
 import type { ChangeResult, Documents } from './documents'
 import type { Version } from './history'
