@@ -1,23 +1,12 @@
 import type { Nodes, Root, RootContent } from 'mdast'
-import remarkCjkFriendly from 'remark-cjk-friendly'
-import remarkGfm from 'remark-gfm'
-import remarkParse from 'remark-parse'
-import { unified } from 'unified'
 import type { Processor } from 'unified'
-import { remarkAddressEnds } from '../address-ends'
-import { flattenDeepNesting } from '../deep-nesting'
-import { isFullOfMarks } from '../full-of-marks'
-import { remarkLists, settledLists } from './lists'
-import { remarkProducts } from '../plain-signs'
+import { flattenDeepNesting } from './deep-nesting'
+import { isFullOfMarks } from './full-of-marks'
+import { settledLists } from './lists'
+import { markdownParser } from './parser'
 import { linesOf, outsideCode } from './settled'
 
-const parser = unified()
-  .use(remarkParse)
-  .use(remarkGfm, { singleTilde: false })
-  .use(remarkAddressEnds)
-  .use(remarkCjkFriendly)
-  .use(remarkProducts)
-  .use(remarkLists)
+const parser = markdownParser()
 
 /** An address stands to the right in many letters. What looks like a tag or a note there is a word. */
 function remarkLetters(this: Processor): void {
@@ -29,7 +18,7 @@ function remarkLetters(this: Processor): void {
   ]
 }
 
-const letterParser = parser().use(remarkLetters)
+const letterParser = markdownParser().use(remarkLetters)
 
 /** Before what begins a paragraph of its own, without a blank line above it. */
 const BEGINNING = /\n(?=[ \t]*(?:$|(?:[-+*]|\d{1,9}[.)]|#{1,6}|>)(?:\s|$)|\|))/m

@@ -2,20 +2,14 @@ import type { Element, ElementContent, Root as Elements, RootContent } from 'has
 import type { FootnoteReference } from 'mdast'
 import { toHast, type State } from 'mdast-util-to-hast'
 import rehypeSanitize, { defaultSchema, type Options as Schema } from 'rehype-sanitize'
-import remarkCjkFriendly from 'remark-cjk-friendly'
-import remarkGfm from 'remark-gfm'
 import remarkMath from 'remark-math'
-import remarkParse from 'remark-parse'
-import { unified } from 'unified'
-import { remarkAddressEnds } from '../../../../shared/address-ends'
-import { flattenDeepNesting } from '../../../../shared/deep-nesting'
-import { remarkLists } from '../../../../shared/markdown/lists'
+import { flattenDeepNesting } from '../../../../shared/markdown/deep-nesting'
+import { markdownParser } from '../../../../shared/markdown/parser'
 import {
   remarkCommentEnds,
   remarkFilePatterns,
-  remarkProducts,
   remarkUnderscores,
-} from '../../../../shared/plain-signs'
+} from '../../../../shared/markdown/plain-signs'
 import { isRightToLeft } from '../../../../shared/right-to-left'
 import { markFigures, type FigureMark } from './figures/figure-marks'
 import { fenceInlineCodeRuns, normalizeMathDelimiters } from './prepare-text'
@@ -28,16 +22,7 @@ import {
   textWithin,
 } from './tree-steps'
 
-const reader = () =>
-  unified()
-    .use(remarkParse)
-    .use(remarkGfm, { singleTilde: false })
-    .use(remarkAddressEnds)
-    // Markdown's own rule for emphasis counts on blanks between words.
-    .use(remarkCjkFriendly)
-    .use(remarkProducts)
-    .use(remarkLists)
-    .use(remarkMath, { singleDollarTextMath: false })
+const reader = () => markdownParser().use(remarkMath, { singleDollarTextMath: false })
 
 const ofModels = reader().freeze()
 /** People write \\server\_files and __init__.py, ask what &nbsp; is, and escape nothing. */
