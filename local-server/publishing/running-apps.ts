@@ -1,6 +1,7 @@
 import { once } from 'node:events'
-import { extname, relative, sep } from 'node:path'
+import { relative, sep } from 'node:path'
 import { unescape as decoded } from 'node:querystring'
+import { browserPageType } from '../../shared/browser-pages'
 import { SOURCE_LOCALE } from '../../shared/i18n/locales'
 import type { SupportedLocale } from '../../shared/i18n/locales'
 import { openQueues } from '../../shared/queues'
@@ -102,41 +103,20 @@ async function fileOf(app: Artifact, asked: string, locale: SupportedLocale): Pr
   const isOpen = path && (name === file || !(await isHiddenIn(folder, path)))
   if (!isOpen || !(await isFile(path))) return notFound('This file')
   const headers = isLiveApp(app) ? {} : AS_A_STRANGER
-  const type = PAGES.get(extname(path).toLowerCase())
+  const type = browserPageType(path)
   // It may be written in other letters than those that a browser takes for granted.
   const body = type ? await readWords(path, locale) : null
   if (!type || body === null) return { kind: 'file', path, headers }
   return { kind: 'bytes', body, type, headers: { ...headers, 'Cache-Control': 'no-cache' } }
 }
 
-const HTML = 'text/html; charset=utf-8'
-const XHTML = 'application/xhtml+xml; charset=utf-8'
-const XML = 'application/xml; charset=utf-8'
-
-/** What a browser can run, as it wants to have it called. */
-const PAGES: ReadonlyMap<string, string> = new Map([
-  ['.atom', XML],
-  ['.ehtml', HTML],
-  ['.htm', HTML],
-  ['.html', HTML],
-  ['.rss', XML],
-  ['.shtm', HTML],
-  ['.shtml', HTML],
-  ['.svg', 'image/svg+xml; charset=utf-8'],
-  ['.xbl', XML],
-  ['.xht', XHTML],
-  ['.xhtm', XHTML],
-  ['.xhtml', XHTML],
-  ['.xml', XML],
-  ['.xsd', XML],
-])
 const SCRIPTED =
   /<(?:[^\s<>/]*:)?(?:a|area|embed|form|i?frame|object|script)(?=[\s/>])|\son\w+\s*=\s*["']|<!entity|<\?xml-stylesheet/i
 
 /** Drawings without scripts belong to the program that people draw with. */
 async function runsScripts(path: string): Promise<boolean> {
-  const type = PAGES.get(extname(path).toLowerCase())
+  const type = browserPageType(path)
   if (type === undefined) return false
-  if (type === HTML || type === XHTML) return true
+  if (type.includes('html')) return true
   return SCRIPTED.test((await readWords(path, SOURCE_LOCALE)) ?? '')
 }

@@ -1,3 +1,4 @@
+import { browserPageType } from '../../../shared/browser-pages'
 import type { OpenOutcome, Outcome } from '../../../shared/ipc-records'
 import { isRecord, type JsonRecord, recordsOf, textOf } from '../../../shared/json'
 import { messageOf } from '../../lib/message-of'
@@ -110,14 +111,12 @@ export const openArtifact = (path: string): Promise<unknown> =>
 
 const isOnThisMachine = (): boolean => host.isDesktop && host.isLocalApiOrigin()
 
-const MAY_RUN_SCRIPTS = /\.(?:[esx]?html?|atom|rss|svg|xbl|xht|xml|xsd)$/i
-
 /**
  * Opens a file of this machine with the program that it has for it. Pages of the agent's have an address: from the
  * disk, they could read what lies around them.
  */
 export async function openLocalFile(path: string): Promise<OpenOutcome> {
-  if (!isOnThisMachine() || !MAY_RUN_SCRIPTS.test(path)) return host.openPath(path)
+  if (!isOnThisMachine() || !browserPageType(path)) return host.openPath(path)
   const asked = apiRecord('/artifacts/address', sending('POST', { path }))
   try {
     // Older servers know none.
