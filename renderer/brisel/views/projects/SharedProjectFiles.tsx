@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useState } from 'react'
+import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { useTexts } from '../../../lib/i18n'
 import { endAll } from '../../../lib/end-all'
 import { onEvent } from '../../../lib/page/on-event'
@@ -130,6 +130,11 @@ function SharedFile({ projectId, file: { path, name } }: SharedFileProps) {
     readSharedProjectFile(projectId, path),
   )
   const [isUnavailable, setIsUnavailable] = useState(false)
+  const head = useRef<HTMLElement>(null)
+  const isRead = value !== undefined || error !== undefined
+  useEffect(() => {
+    if (isRead) head.current?.scrollIntoView?.({ block: 'nearest' })
+  }, [isRead])
   const download = async () => {
     try {
       saveBlobAs(await downloadSharedProjectFile(projectId, path), name)
@@ -143,7 +148,7 @@ function SharedFile({ projectId, file: { path, name } }: SharedFileProps) {
     : error !== undefined && t('sharedProjectFiles.notText')
   return (
     <>
-      <header>
+      <header ref={head}>
         <span className="grow cut" title={path}>
           {path}
         </span>
