@@ -7,7 +7,6 @@ import { connectFormContextText } from '../../lib/data-vault/reply'
 import { isRunnableProject } from '../../lib/projects'
 import { MODEL_ROUTER_ID } from '../../lib/models/model-names'
 import { addonEligibility, holdsDocumentRequest } from '../../lib/turn/addons/offer'
-import { withPrompt } from '../../lib/turn/message-rules'
 import type { MessageAttachment, QueuedMessage, TaskRecord } from '../../lib/turn/types'
 import { ensureGeneralProject } from '../data/projects'
 import { getFormValuesSnapshot } from '../store/data-vault-forms'
@@ -24,9 +23,9 @@ import { projectOfTask, projects } from '../store/projects'
 import {
   enqueueMessage,
   firstRunnable,
+  leaving,
   makeMessage,
   outgoing,
-  onItsWay,
   outgoingOf,
   removeFromQueue,
   updateQueueItem,
@@ -35,7 +34,7 @@ import { canSend, isServerOnline } from '../store/server'
 import { shownTask } from '../store/shown-conversation'
 import { onTaskFree, taskFree } from '../store/task-free'
 import { renameTask, serverIdOf } from '../store/task-id'
-import { changeTask, dropUnsentRow, findTask } from '../store/tasks'
+import { dropUnsentRow, findTask } from '../store/tasks'
 import {
   addId,
   currentIdOf,
@@ -55,7 +54,7 @@ import { takePageProblems } from '../store/page-problems'
 import { splitAttachmentsForSend, withContext } from './attachments'
 import type { FollowUpOptions } from './options'
 import { routeAskUserAnswer } from '../settle/questions'
-import { beginTurn, userRow } from './start-task'
+import { NEEDS_PROVIDER, beginTurn, showUnsent, userRow } from './start-task'
 import { tellUnsent } from './tell-unsent'
 
 /** What became of a message. */
@@ -117,7 +116,7 @@ async function send(message: Message): Promise<Sent> {
   const task = findTask(work.id)
   if (!task || isForeign(task)) return 'refused'
   if (!(await canSend())) {
-    askForProvider(message)
+    showUnsent(work.id, message.wasQueued ? null : userRow(item), NEEDS_PROVIDER)
     return 'refused'
   }
   // One after the other would fail: what waits is safe where it is.
@@ -144,20 +143,6 @@ function isForeign(task: TaskRecord): boolean {
   return project !== undefined && !isRunnableProject(project)
 }
 
-function askForProvider({ work, item, wasQueued }: Message): void {
-  changeTask(work.id, (task) => ({
-    ...task,
-    status: 'idle',
-    updatedAt: Date.now(),
-    messages: [
-      ...(wasQueued
-        ? task.messages
-        : withPrompt(task.messages, { ...userRow(item), _unsent: true })),
-      { role: 'provider_required' },
-    ],
-  }))
-}
-
 async function answersQuestion({ work, item }: Message): Promise<boolean> {
   const closed = work.turn?.closedQuestions
   const steps = liveSteps(work).filter(
@@ -167,45 +152,36 @@ async function answersQuestion({ work, item }: Message): Promise<boolean> {
   if (route.action === 'refused') throw new Error(route.message)
   if (route.action === 'send' && route.closedQuestion) closed?.add(route.closedQuestion)
   if (route.action !== 'consumed') return false
-  const answer = { ...item, attachments: [], sentAt: Date.now(), state: 'answer' } as const
-  enqueueMessage(work.id, answer)
+  enqueueMessage(work.id, { ...item, attachments: [], ...leaving('answer') })
   return true
 }
 
 /** A turn runs: the message joins it where it can, and waits for its end otherwise. */
 function joinOrQueue({ work, item, options }: Message): void {
-  const { text, attachments } = item
-  const { targetTask, skipPendingAnswer } = options
   dropUnsentRow(work.id, item.id)
-  const isAboutDocument = isDocsEnabled() && holdsDocumentRequest(item)
-  let queuedReason: string | undefined
+  const { text, attachments } = item
   const isRepeated = outgoingOf(work.id).some(({ id }) => id === item.id)
-  const isFree = !targetTask && !skipPendingAnswer && !isRepeated
-  if (isFree && !isAboutDocument && hasLiveTurnHere(work)) {
-    const eligible = addonEligibility({
-      conversationId: work.id,
-      text,
-      attachments,
-      hasLiveStream: work.turn !== null,
-      isTurnEnding: isTurnEnding(work),
-    })
-    if (eligible.ok) {
-      void offerAddon(work.id, item)
-      return
-    }
-    queuedReason = eligible.reason
-    trackAddonQueued(queuedReason)
-  }
-  enqueueMessage(work.id, { ...item, state: 'waiting', ...(queuedReason && { queuedReason }) })
+  const isAboutDocument = isDocsEnabled() && holdsDocumentRequest(item)
+  const isFree = !options.targetTask && !options.skipPendingAnswer && !isRepeated
+  if (!isFree || isAboutDocument || !hasLiveTurnHere(work)) return enqueueMessage(work.id, item)
+  const eligible = addonEligibility({
+    conversationId: work.id,
+    text,
+    attachments,
+    hasLiveStream: work.turn !== null,
+    isTurnEnding: isTurnEnding(work),
+  })
+  if (eligible.ok) return void offerAddon(work.id, item)
+  trackAddonQueued(eligible.reason)
+  enqueueMessage(work.id, { ...item, queuedReason: eligible.reason })
 }
 
 // --- Starting a turn ------------------------------------------------------------------------
 
 async function startTurn({ work, item, options }: Message): Promise<void> {
   const { attachments } = item
-  work.isSending = true
-  enqueueMessage(work.id, { ...item, ...onItsWay() })
-  const { generation } = work
+  work.sending = item
+  enqueueMessage(work.id, { ...item, ...leaving('sent') })
   addId(inFlightIds, work.id)
   try {
     const place = await placeFor(work, attachments)
@@ -217,11 +193,9 @@ async function startTurn({ work, item, options }: Message): Promise<void> {
     const form = connectFormContextText(getFormValuesSnapshot(work.id))
     const context = withContext(form, sent.context, takePageProblems(work.id)).trim()
     const picks = picksFor(findTask(work.id), options)
-    // Stopped while its files were on their way: another message may be on its own by now.
-    const wasStopped = work.generation !== generation
-    beginTurn(work, item, { ...sent, context, options: { ...place, ...picks }, wasStopped })
+    beginTurn(work, item, { ...sent, context, options: { ...place, ...picks } })
   } catch (error) {
-    work.isSending = false
+    work.sending = null
     removeId(inFlightIds, work.id)
     throw messageOf(error) ? error : new Error(sharedTranslator('app')('attachments.sendFailed'))
   }

@@ -16,7 +16,12 @@ import { isRunnableProject, type ProjectRecord } from '../../lib/projects'
 import { classifyStartKind } from '../../lib/task-modes/start-kinds'
 import { appendThinkingRow } from '../../lib/turn/history'
 import { withPrompt } from '../../lib/turn/message-rules'
-import type { MessageAttachment, QueuedMessage, TaskRecord } from '../../lib/turn/types'
+import type {
+  DisplayMessage,
+  MessageAttachment,
+  QueuedMessage,
+  TaskRecord,
+} from '../../lib/turn/types'
 import { ensureGeneralProject } from '../data/projects'
 import { runTurn } from '../settle/turn-ends'
 import { besidePage } from '../store/beside-page'
@@ -28,7 +33,7 @@ import {
   newTaskPicks,
 } from '../store/composer'
 import { holdConversationId, releaseConversationId } from '../store/held-ids'
-import { enqueueMessage, makeMessage, onItsWay } from '../store/queue'
+import { enqueueMessage, leaving, makeMessage } from '../store/queue'
 import { runnableGeneral, selectedProject, selectedRunnableProject } from '../store/projects'
 import { screenLoader, selection, showTask, watchSteps } from '../store/selection'
 import { canSend } from '../store/server'
@@ -87,9 +92,9 @@ export async function startNewTask(text: string, options: NewTaskOptions = {}): 
     browserOff: options.browserOff ?? picks.browserOff,
   }
   const work = workOf(id)
-  work.isSending = true
+  work.sending = message
   nameOnServer(work, message.id)
-  enqueueMessage(id, { ...message, ...onItsWay() })
+  enqueueMessage(id, { ...message, ...leaving('sent') })
   putTaskFirst(task)
   if (!options.background && !hasGoneOn()) showTask(id)
   page?.giveTo(id)
@@ -152,12 +157,27 @@ function showUnsentTask(message: QueuedMessage, options: NewTaskOptions): void {
   const project = options.project ?? selectedRunnableProject() ?? runnableGeneral() ?? null
   const id = options.placeholderId ?? makeTemporaryId()
   enqueueMessage(id, { ...message, attachments: [], state: 'sent' })
-  putTaskFirst({
-    ...newTaskRow(id, message.text, project),
-    messages: [{ ...userRow(message), _unsent: true }, { role: 'provider_required' }],
-  })
+  putTaskFirst(newTaskRow(id, message.text, project))
+  showUnsent(id, userRow(message), NEEDS_PROVIDER)
   showTask(id)
 }
+
+/** What did not leave stays to be read and sent again. What waits in the queue has no row of its own. */
+export const showUnsent = (
+  taskId: string,
+  prompt: DisplayMessage | null,
+  below: readonly DisplayMessage[] = [],
+): void =>
+  changeTask(taskId, ({ messages, ...task }) => ({
+    ...task,
+    status: 'idle',
+    updatedAt: Date.now(),
+    messages: [
+      ...(prompt ? withPrompt(messages, { ...prompt, _unsent: true }) : messages),
+      ...below,
+    ],
+  }))
+export const NEEDS_PROVIDER = [{ role: 'provider_required' }] as const
 
 type Sent = Awaited<ReturnType<typeof splitAttachmentsForSend>>
 
@@ -175,20 +195,17 @@ interface TurnStart extends Sent {
   readonly options: TurnOptions
   /** Shows until the first event comes. */
   readonly label?: string
-  readonly wasStopped?: boolean
 }
 
 /** Shows a message in its task and sends it. Where a stop came before it had left, it stays to be read. */
 export function beginTurn(work: TaskWork, message: QueuedMessage, start: TurnStart): void {
-  const { merged, attachmentIds, context, options, label, wasStopped = false } = start
+  const { merged, attachmentIds, context, options, label } = start
   const { id, text, disabledConnections, output, docContext } = message
   const prompt = userRow(message, merged)
-  // The person may have deleted or stopped it already.
-  if (!findTask(work.id) || work.stopping) work.isSending = false
-  if (!work.isSending || wasStopped) {
-    const messages = (task: TaskRecord) => withPrompt(task.messages, { ...prompt, _unsent: true })
-    changeTask(work.id, (task) => ({ ...task, status: 'idle', messages: messages(task) }))
-    return
+  if (work.sending !== message || work.stopping || !findTask(work.id)) {
+    // The person has deleted or stopped it already. Another one may be on its way.
+    if (work.sending === message) work.sending = null
+    return showUnsent(work.id, prompt)
   }
   changeTask(work.id, (task) => ({
     ...task,

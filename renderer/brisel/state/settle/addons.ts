@@ -3,6 +3,7 @@
  * turn does not take, or does not read, waits in the queue: nothing is lost on the way.
  */
 import type { JsonRecord } from '../../../../shared/json'
+import { makeMessageKey } from '../../../lib/drafts/message-key'
 import { sharedTranslator } from '../../../lib/i18n'
 import { sendAddon, withdrawAddon, type StreamController } from '../../api/turns'
 import { trackAddonAdded, trackAddonOverridden, trackAddonQueued } from '../../lib/analytics'
@@ -14,20 +15,16 @@ import { notify } from '../store/toasts'
 import {
   enqueueMessage,
   isInDoubt,
-  makeMessage,
+  leaving,
   outgoingOf,
   queueOf,
   removeFromQueue,
-  unconfirmed,
   updateQueueItem,
   type OutgoingMessage,
 } from '../store/queue'
 import { agentLabel } from '../store/server'
 import { taskFree } from '../store/task-free'
 import { currentIdOf, liveSteps, workOf } from '../store/work'
-
-const backToQueue = (queuedReason: string | null) => ({ state: 'waiting', queuedReason }) as const
-const taken = () => ({ state: 'taken', queuedReason: null, sentAt: Date.now() }) as const
 
 /** The stream of the running turn, where it can show a message of this window at once. */
 export const liveAddonCtrl = (taskId: string): StreamController | null =>
@@ -40,10 +37,12 @@ function inject(taskId: string, event: JsonRecord): boolean {
   return true
 }
 
-/** Hands a message that waits to the running turn. What that does not take waits on. */
+const RETURNED = { state: 'waiting', queuedReason: 'returned' } as const
+
+/** Hands a message to the running turn. What that does not take waits on. */
 async function offer(
   taskId: string,
-  { id, text, queuedReason = null }: QueuedMessage,
+  { id, text, queuedReason }: QueuedMessage,
   force: boolean,
 ): Promise<AddonResult> {
   const responseId = liveAddonCtrl(taskId)?.responseId
@@ -52,13 +51,13 @@ async function offer(
   if (result.action === 'added') {
     const { addonId, decidedBy } = result
     const event = { local_key: id, addon_id: addonId, text, decided_by: decidedBy }
-    // Where the turn has ended meanwhile, the server knows whether the agent has read it.
     const isShown = inject(taskId, { state: 'added', ...event })
-    const back = { ...backToQueue('returned'), sentAt: Date.now() }
-    updateQueueItem(id, isShown ? taken() : back)
-  } else {
+    // Where the turn has ended meanwhile, the server knows whether the agent has read it.
+    updateQueueItem(id, isShown ? { state: 'taken' } : RETURNED)
+  } else if (result.unclear) updateQueueItem(id, { state: 'unconfirmed' })
+  else {
     const reason = force ? queuedReason : result.reason
-    updateQueueItem(id, result.unclear ? unconfirmed() : backToQueue(reason))
+    updateQueueItem(id, { state: 'waiting', queuedReason: reason, sentAt: undefined })
   }
   return result
 }
@@ -66,7 +65,7 @@ async function offer(
 /** Offers a message to the running turn. Until that is settled it shows as waiting. */
 export async function offerAddon(taskId: string, message: QueuedMessage): Promise<void> {
   const { id, text } = message
-  enqueueMessage(taskId, { ...message, state: 'addonOffer' })
+  enqueueMessage(taskId, { ...message, ...leaving('addonOffer') })
   inject(taskId, { state: 'sending', local_key: id, text })
   const result = await offer(taskId, message, false)
   if (result.action === 'added') trackAddonAdded(result.decidedBy, 'send')
@@ -88,7 +87,7 @@ export const canJoinTurn = (message: QueuedMessage): boolean =>
 export async function handleAddQueuedToTask(taskId: string, itemId: string): Promise<void> {
   const item = queueOf(taskId).find(({ id }) => id === itemId)
   if (!liveAddonCtrl(taskId) || !item || !canJoinTurn(item)) return
-  updateQueueItem(itemId, { state: 'addonPending' })
+  updateQueueItem(itemId, leaving('addonPending'))
   const result = await offer(taskId, item, true)
   trackAddonOverridden('to_task', result.action === 'added' ? 'added' : result.reason)
   if (result.action === 'added') trackAddonAdded(result.decidedBy, 'queue')
@@ -126,7 +125,7 @@ export function onStreamSteps(taskId: string, steps: readonly TurnStep[]): void 
     const message = outgoingOf(taskId).find(({ id }) => id === data.local_key)
     const isTaken = data.state === 'added' || data.state === 'read'
     if (message?.state === 'waiting' || message?.state === 'unconfirmed') {
-      if (isTaken) updateQueueItem(message.id, taken())
+      if (isTaken) updateQueueItem(message.id, leaving('taken'))
     } else if (message?.state === 'taken') {
       if (data.state === 'returned') trackAddonQueued('returned')
       if (data.state === 'returned') waitAnew(message, 'returned')
@@ -136,11 +135,8 @@ export function onStreamSteps(taskId: string, steps: readonly TurnStep[]): void 
 }
 
 /** The turn knows its old name, and may be offered it once more. */
-function waitAnew(message: OutgoingMessage, queuedReason: string): void {
-  const { id, taskId, text, attachments, disabledConnections } = message
-  removeFromQueue(id)
-  const again = makeMessage(text, attachments, { disabledConnections })
-  enqueueMessage(taskId, { ...again, queuedReason })
+function waitAnew({ id, taskId }: OutgoingMessage, queuedReason: string): void {
+  updateQueueItem(id, { id: makeMessageKey(), state: 'waiting', queuedReason, sentAt: undefined })
   taskFree(taskId)
 }
 
@@ -149,6 +145,6 @@ export function endTaken(taskId: string, steps: readonly TurnStep[] = []): void 
   const read = keysIn([{ role: 'assistant', steps }])
   for (const { id, state } of outgoingOf(taskId)) {
     if (state === 'answer' || (state === 'taken' && read.has(id))) removeFromQueue(id)
-    else if (state === 'taken') updateQueueItem(id, backToQueue('returned'))
+    else if (state === 'taken') updateQueueItem(id, RETURNED)
   }
 }

@@ -112,7 +112,7 @@ export function leaveTask(id: string): void {
 export function forgetTask(id: string): void {
   const work = workOf(id)
   takeTurn(work)
-  work.isSending = false
+  work.sending = null
   clearQueue(id)
   forgetDrafts(id)
   removeTurnCache(id)

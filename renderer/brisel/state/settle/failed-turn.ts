@@ -34,7 +34,7 @@ const isLost = (failure: TurnFailure): boolean =>
   failure.details.http_status === undefined
 
 export async function settleFailedTurn(work: TaskWork, failure: TurnFailure): Promise<void> {
-  work.isSending = false
+  work.sending = null
   const { message, details } = failure
   const isConfigError = isProviderSetupError(message, details)
   trackFirstOutcome({ failed: true, code: textOrNull(details.code), isConfigError })

@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import type { DisplayMessage } from '../../lib/turn/types'
+import { makeMessage } from '../store/queue'
 import { showTask } from '../store/selection'
 import { findTask, setTasks } from '../store/tasks'
 import { workOf } from '../store/work'
@@ -40,12 +41,12 @@ const RECENT = Array.from({ length: 50 }, (_, at) => `recent ${at}`)
 test('of tasks that nobody has opened for long, only what the server lacks stays in the window', () => {
   const all = [...Object.entries(OLD), ...RECENT.map((id) => [id, stored] as const)]
   setTasks(all.map(([id, messages]) => ({ id, title: id, messages, messagesStatus: 'loaded' })))
-  workOf('at work').isSending = true
+  workOf('at work').sending = makeMessage('Hi')
   for (const [id] of all) holdMessagesOf(id)
   const released = all.filter(([id]) => findTask(id)?.messages.length === 0).map(([id]) => id)
   expect(released).toEqual(['read'])
 
-  workOf('at work').isSending = false
+  workOf('at work').sending = null
   holdMessagesOf('recent 0')
   expect(findTask('at work')).toMatchObject({ messages: [], messagesStatus: 'loading' })
 })

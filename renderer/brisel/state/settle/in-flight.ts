@@ -87,7 +87,7 @@ async function followFromHere(id: string): Promise<void> {
 
 function releaseLostTurns(listed: ReadonlySet<string>): void {
   for (const work of allWork()) {
-    if (!work.turn || work.isSending) continue
+    if (!work.turn || work.sending) continue
     const { steps, bodyText } = work.turn.activity
     const { state, release } = nextConversationMissState(work.misses, {
       isListed: listed.has(work.id),

@@ -42,7 +42,7 @@ async function openPage() {
   ])
   leftBehind.watchUnsent()
   const send = (taskId: string, text: string, more: Partial<QueuedMessage> = {}) =>
-    queue.enqueueMessage(taskId, { ...queue.makeMessage(text), ...queue.onItsWay(), ...more })
+    queue.enqueueMessage(taskId, { ...queue.makeMessage(text), ...queue.leaving('sent'), ...more })
   return { send, ...leftBehind, ...drafts, ...queue, ...tasks, ...composer }
 }
 
@@ -68,7 +68,7 @@ test('what had not reached the server when the page was killed is back in its co
 test('a message that a turn had taken is back, unless the turn still has it', async () => {
   const page = await openPage()
   for (const id of ['lost', 'running', 'done']) page.send(id, 'And a cake', { state: 'taken' })
-  page.letGoOfTaken('done')
+  page.clearQueue('done')
 
   const next = await openPage()
   await vi.waitFor(() => expect(localStorage.getItem('vekko.composerDrafts')).not.toBeNull())

@@ -25,21 +25,25 @@ import { fetchSessionResult, fetchSessions } from '../../api/conversations'
 import { fetchInFlightStatus } from '../../api/turns'
 import { isUploaded } from '../../lib/turn/attachments'
 import { isSince, keysIn, withOwnKeys } from '../../lib/turn/arrival'
-import type { DisplayMessage, MessageState } from '../../lib/turn/types'
+import type { DisplayMessage } from '../../lib/turn/types'
 import { composerAttachments, dropAttachments } from '../store/composer'
 import { isOptimisticConversationId } from '../store/held-ids'
-import { enqueueMessage, makeMessage, outgoing, type OutgoingMessage } from '../store/queue'
+import {
+  enqueueMessage,
+  leaving,
+  makeMessage,
+  outgoing,
+  type OutgoingMessage,
+} from '../store/queue'
 import { addToDraft } from './redirect'
 
 const filesOf = (id: string): string => `unsent:${id}`
-
-const ON_OFFER: readonly MessageState[] = ['addonOffer', 'addonPending']
 
 const unsentFrom = ({ id, taskId, text, state, sentAt }: OutgoingMessage): UnsentMessage => ({
   id,
   taskId,
   text,
-  sentAt: sentAt ?? (ON_OFFER.includes(state) ? Date.now() : null),
+  sentAt: sentAt ?? null,
   isTaken: state === 'taken' || state === 'answer',
   isAnswer: state === 'answer',
   isNew: isOptimisticConversationId(taskId),
@@ -126,8 +130,7 @@ async function homeOf(message: UnsentMessage): Promise<string | null> {
 
 /** The turn that has it may still give it back. */
 function giveToTurn({ id, taskId, text }: UnsentMessage): void {
-  const message = makeMessage(text, [], { id })
-  enqueueMessage(taskId, { ...message, sentAt: Date.now(), state: 'taken' })
+  enqueueMessage(taskId, { ...makeMessage(text, [], { id }), ...leaving('taken') })
 }
 
 /** Servers that keep no names of messages gave such a task one of their own. */

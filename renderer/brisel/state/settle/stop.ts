@@ -7,7 +7,7 @@ import { fetchConversationWithRetry, withPage } from '../data/history'
 import { returnToComposer } from './redirect'
 import { releaseConversationId } from '../store/held-ids'
 import { notify } from '../store/toasts'
-import { isInDoubt, letGoOfTaken, outgoingOf, unconfirmed, updateQueueItem } from '../store/queue'
+import { isInDoubt, outgoingOf, removeFromQueue, updateQueueItem } from '../store/queue'
 import { taskFree } from '../store/task-free'
 import { changeTask, findTask } from '../store/tasks'
 import {
@@ -70,25 +70,21 @@ async function stop(work: TaskWork, silent: boolean): Promise<boolean> {
   endHere(work)
   if (code) void cancelScratchpad(code)
   const isRead = !silent && !hadEnded && (await readAgain(work))
-  if (silent) letGoOfTaken(work.id)
-  giveBack(
-    work,
-    outgoingOf(work.id).filter(({ id }) => before.has(id)),
-    isRead,
-  )
-  return true
-}
-
-/** The history tells what the agent has read. Of what may be on its way, only the person can ask again. */
-function giveBack(work: TaskWork, waiting: readonly QueuedMessage[], isRead: boolean): void {
+  // An answer belongs to its turn. So does what joined it, where the person deletes both.
+  const goesAlong = ({ state }: QueuedMessage) =>
+    state === 'answer' || (silent && state === 'taken')
+  const waiting = outgoingOf(work.id).filter(({ id }) => before.has(id))
+  for (const { id } of waiting.filter(goesAlong)) removeFromQueue(id)
+  // The history tells what the agent has read. Of what may be on its way, only the person can ask again.
   const isUnclear = (message: QueuedMessage) =>
     isInDoubt(message) || (message.state === 'taken' && !isRead)
-  for (const { id } of waiting.filter(isUnclear)) updateQueueItem(id, unconfirmed())
+  const left = waiting.filter((message) => !goesAlong(message))
+  for (const { id } of left.filter(isUnclear)) updateQueueItem(id, { state: 'unconfirmed' })
   returnToComposer(
     work.id,
-    waiting.filter((message) => !isUnclear(message) && message.state !== 'answer'),
+    left.filter((message) => !isUnclear(message)),
   )
-  letGoOfTaken(work.id)
+  return true
 }
 
 const NAMING_TIMEOUT_MS = 3000
@@ -106,7 +102,7 @@ function endHere(work: TaskWork): void {
   const turn = takeTurn(work)
   // A task that the server never named stays this window's own.
   if (turn && turn.activity.status !== 'pending') releaseConversationId(work.id)
-  work.isSending = false
+  work.sending = null
   work.generation += 1
   removeId(inFlightIds, work.id)
   changeTask(work.id, (task) => {

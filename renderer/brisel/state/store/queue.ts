@@ -40,16 +40,17 @@ export const isQueued = ({ state }: QueuedMessage): boolean => !OUT_OF_QUEUE.inc
 export const queueOf = (taskId: string): readonly QueuedMessage[] =>
   outgoingOf(taskId).filter(isQueued)
 
-/** The server may have it, or not: only the person can say whether to send it again. */
-export const unconfirmed = () =>
-  ({ state: 'unconfirmed', queuedReason: null, sentAt: Date.now() }) as const
-
+/** The turn that has it, or is asked to take it, tells what becomes of it. */
+const WITH_TURN: readonly MessageState[] = ['addonOffer', 'addonPending', 'taken', 'answer']
 /** Nobody knows whether it has arrived. */
 export const isInDoubt = ({ sentAt, state }: QueuedMessage): boolean =>
-  sentAt !== undefined && state !== 'taken' && state !== 'answer'
+  sentAt !== undefined && !WITH_TURN.includes(state)
 
-/** It has left for the server, which has not told yet that it has it. */
-export const onItsWay = () => ({ state: 'sent', sentAt: Date.now() }) as const
+/** It leaves for the server, which may have it from now on. */
+export const leaving = <State extends MessageState>(state: State) => ({
+  state,
+  sentAt: Date.now(),
+})
 
 /** A message that is there already keeps its place. */
 export function enqueueMessage(taskId: string, message: QueuedMessage): void {
@@ -81,13 +82,6 @@ export const letGoOf = (ids: ReadonlySet<string>): void => drop(({ id }) => ids.
 export const clearQueue = (taskId: string): void =>
   drop((message) => message.taskId === currentIdOf(taskId))
 
-/** The turn that had them has told what became of them. */
-export const letGoOfTaken = (taskId: string): void =>
-  drop(
-    (message) =>
-      message.taskId === currentIdOf(taskId) && ['taken', 'answer'].includes(message.state),
-  )
-
 export const firstRunnable = (taskId: string): QueuedMessage | undefined =>
   queueOf(taskId).find(({ state }) => state !== 'unconfirmed')
 
@@ -101,17 +95,18 @@ export const moveQueue = (from: string, to: string): void =>
 
 /** Whether the server gets a message. It tells so itself; else the turn has ended without it. */
 export function reachesServer(work: TaskWork, id: string): Promise<boolean> {
-  const isOnItsWay = () => outgoingOf(work.id).some((one) => one.id === id && one.state !== 'taken')
+  const hasArrived = () =>
+    !outgoingOf(work.id).some((message) => message.id === id && message.state !== 'taken')
   return new Promise((resolve) => {
-    const look = (hasEnded: boolean) => {
-      if (isOnItsWay() && !hasEnded) return
+    const end = () => {
       endWatch()
-      work.waiters.delete(waiter)
-      resolve(!isOnItsWay())
+      work.waiters.delete(end)
+      resolve(hasArrived())
     }
-    const endWatch = outgoing.subscribe(() => look(false))
-    const waiter = { resolve: () => look(true) }
-    work.waiters.add(waiter)
-    look(false)
+    const endWatch = outgoing.subscribe(() => {
+      if (hasArrived()) end()
+    })
+    work.waiters.add(end)
+    if (hasArrived()) end()
   })
 }

@@ -6,7 +6,7 @@
 import { useCallback } from 'react'
 import { createStore, useStore } from '../../../lib/store'
 import type { StreamController } from '../../api/turns'
-import type { TurnActivity, TurnStep } from '../../lib/turn/types'
+import type { QueuedMessage, TurnActivity, TurnStep } from '../../lib/turn/types'
 
 /** A turn whose events arrive in this window. */
 export interface LiveTurn {
@@ -16,10 +16,6 @@ export interface LiveTurn {
   readonly closedQuestions: Set<string>
 }
 
-/** Waits for the end of the turn that runs in a task, or that is about to. */
-export interface TurnWaiter {
-  readonly resolve: (outcome: TurnOutcome) => void
-}
 export type TurnOutcome =
   | { readonly ok: true; readonly answer: string; readonly taskId: string }
   | { readonly ok: false; readonly error: string }
@@ -44,8 +40,8 @@ export interface TaskWork {
   /** A task that has only begun is called by its first message there. */
   idOnServer: string | null
   turn: LiveTurn | null
-  /** A send has begun whose turn does not stream yet. */
-  isSending: boolean
+  /** The message that is on its way, until its turn streams. */
+  sending: QueuedMessage | null
   /** Resolves to whether the turn was stopped. */
   stopping: Promise<boolean> | null
   isDeletingTurn: boolean
@@ -55,7 +51,8 @@ export interface TaskWork {
   generation: number
   isRecovering: boolean
   pendingDeletion: PendingTurnDeletion | null
-  readonly waiters: Set<TurnWaiter>
+  /** They wait for the end of the turn that runs, or that is about to. */
+  readonly waiters: Set<(outcome: TurnOutcome) => void>
   misses: MissState
   /** The place in the history from which older messages could not be had. */
   failedCursor: string | null
@@ -71,7 +68,7 @@ export function workOf(id: string): TaskWork {
     id,
     idOnServer: null,
     turn: null,
-    isSending: false,
+    sending: null,
     stopping: null,
     isDeletingTurn: false,
     settles: new Set(),
@@ -114,9 +111,9 @@ export const isTurnEnding = (work: TaskWork): boolean =>
   Boolean(work.stopping || work.isDeletingTurn || work.settles.size > 0)
 
 /** This window follows a turn, or is about to. */
-export const isFollowed = (work: TaskWork): boolean => Boolean(work.turn) || work.isSending
+export const isFollowed = (work: TaskWork): boolean => Boolean(work.turn ?? work.sending)
 
-export const isBusy = (work: TaskWork): boolean => hasLiveTurnHere(work) || work.isSending
+export const isBusy = (work: TaskWork): boolean => hasLiveTurnHere(work) || isFollowed(work)
 
 /**
  * A message has to wait. While a lost turn is looked for, the server may still be at it: it would refuse the
@@ -131,7 +128,7 @@ export const liveSteps = (work: TaskWork): readonly TurnStep[] => work.turn?.act
 export function registerTurn(work: TaskWork, turn: LiveTurn): void {
   if (work.turn !== turn) work.turn?.controller.abort()
   work.turn = turn
-  work.isSending = false
+  work.sending = null
   work.generation += 1
   work.misses = NO_MISSES
 }
@@ -147,7 +144,7 @@ export function takeTurn(work: TaskWork): LiveTurn | null {
 export function settleWaiters(work: TaskWork, outcome: TurnOutcome): void {
   const waiting = [...work.waiters]
   work.waiters.clear()
-  for (const { resolve } of waiting) resolve(outcome)
+  for (const tell of waiting) tell(outcome)
 }
 
 // --- What screens show of it ----------------------------------------------------------------

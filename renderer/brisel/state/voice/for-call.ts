@@ -9,7 +9,7 @@ import { isQueued, outgoing, outgoingOf, queueOf } from '../store/queue'
 import { watchSteps } from '../store/selection'
 import { agentLabel } from '../store/server'
 import { findTask } from '../store/tasks'
-import { currentIdOf, workOf, type TaskWork, type TurnWaiter } from '../store/work'
+import { currentIdOf, workOf, type TaskWork, type TurnOutcome } from '../store/work'
 import { sendInTask } from '../send/follow-up'
 import { startNewTask } from '../send/start-task'
 
@@ -81,12 +81,10 @@ async function askInNewTask(text: string, project?: ProjectRecord): Promise<Call
 /** The answer of the turn that runs in a task, or is about to. */
 function answerIn(work: TaskWork, withinMs = ANSWER_TIMEOUT_MS): Promise<string> {
   return new Promise((resolve, reject) => {
-    const waiter: TurnWaiter = {
-      resolve(outcome) {
-        clearTimeout(timer)
-        if (outcome.ok) resolve(outcome.answer)
-        else reject(new Error(outcome.error))
-      },
+    const waiter = (outcome: TurnOutcome) => {
+      clearTimeout(timer)
+      if (outcome.ok) resolve(outcome.answer)
+      else reject(new Error(outcome.error))
     }
     const giveUp = () => {
       work.waiters.delete(waiter)
