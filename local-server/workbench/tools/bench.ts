@@ -13,7 +13,7 @@ import type { Done } from './done'
 import { leadsToPerson, withoutNeedlessFolder } from './line-folder'
 import { listFiles, readLines, rememberNamed, searchFiles } from './look'
 import { ownCommands } from './own-commands'
-import { clearPlace } from './own-network'
+import { runWithin } from './own-network'
 import { mayRun } from './permission'
 import { takenFromPerson } from './persons-git'
 import { OutsideError } from './place'
@@ -116,22 +116,25 @@ async function runLine(turn: Turn, given: string, wishes: RunWishes): Promise<Do
   const about = { type: 'command', title: command, item_id: randomUUID() } as const
   turn.tell({ ...about, phase: 'started', data: { command } })
   await rememberNamed(turn, command)
-  const { tests } = await ownCommands(turn.session().workspace_path)
-  const { code, output, isLate } = await runCommand(way.line, {
+  const { workspace_path: cwd } = turn.session()
+  const { tests } = await ownCommands(cwd)
+  const options = {
     start: way.start,
-    cwd: turn.session().workspace_path,
+    cwd,
     signal: turn.signal,
     patienceMs: patienceFor(runsOwnTests(command, tests), minutes),
     isWhole: tellsOfTests(command, tests),
     variables: { ...(await turn.variables()), ...way.variables },
-  })
-  if (way.start.length > 0) await clearPlace(turn.session().workspace_path)
+  }
+  const run = () => runCommand(way.line, options)
+  const isAlone = way.start.length > 0
+  const { code, output, isLate } = await (isAlone ? runWithin(cwd, run) : run())
   const data = { command, aggregatedOutput: output, exitCode: code }
   turn.tell({ ...about, phase: 'completed', data })
   turn.signal.throwIfAborted()
   const how = isLate
     ? 'It ran too long and was ended. Start nothing that waits, and give more minutes to what needs them.'
     : `Exit code ${code}.${leavesSomething(command) ? LEFT : ''}`
-  const told = way.start.length > 0 ? how + ALONE : how
+  const told = isAlone ? how + ALONE : how
   return { ok: code === 0, text: `${shortened(output.trim(), MOST_TOLD)}\n${told}`.trim() }
 }

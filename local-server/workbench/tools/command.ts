@@ -36,9 +36,10 @@ interface CommandOptions {
 
 /**
  * A shell that also ends when this server is killed: it then reads the end of a pipe that only the
- * server holds, and ends its whole group.
+ * server holds, and ends its whole group. What kept the place of a repository goes with it (`own-network.ts`).
  */
-const GUARDED = '(read _ <&3; kill -9 -$$) >/dev/null 2>&1 & exec 3<&-; exec "$@"'
+const GUARDED =
+  '(read _ <&3; kill -9 $$; rmdir .git; kill -9 -$$) >/dev/null 2>&1 & exec 3<&-; exec "$@"'
 
 /** A line for the shell, or a program with its arguments. */
 type Command = string | readonly string[]

@@ -6,6 +6,7 @@ import { calls, finish, piece, says, startTestProvider } from '../../../models/t
 import type { TestAnswer } from '../../../models/test-provider'
 import { startTestServer } from '../../../testing'
 import { follow, testRepository } from '../../../testing/coding'
+import { canHoldPrograms } from '../../../testing/walls'
 
 const FAULTY = 'export function double(count) {\n  if (count) {\n    return count + 2\n  }\n}\n'
 const TEST = "import('./a.js').then(({ double }) => process.exit(double(4) === 8 ? 0 : 1))"
@@ -172,18 +173,21 @@ it('asks again before a talked-into model does more than the person has allowed'
   ])
 })
 
-it('runs a project’s own commands unasked in a free workspace, as long as they are its own', async () => {
-  const asked: string[] = []
-  const deny = (detail: string) => {
-    asked.push(detail)
-    return 'deny'
-  }
-  const deploy = calls('run', { command: 'npm run deploy:all' })
-  const pack = calls('run', { command: 'npm run pack' })
-  const answers = [fix, test, pack, deploy, swap, test, says('Done.'), says('Done.')]
-  await runModel(answers, deny, { permission_mode: 'workspace' })
-  expect(asked).toEqual(['npm run deploy:all\n> node send.js', 'npm test\n> rm a.js'])
-})
+it.skipIf(!(await canHoldPrograms()))(
+  'runs a project’s own commands unasked in a free workspace, as long as they are its own',
+  async () => {
+    const asked: string[] = []
+    const deny = (detail: string) => {
+      asked.push(detail)
+      return 'deny'
+    }
+    const deploy = calls('run', { command: 'npm run deploy:all' })
+    const pack = calls('run', { command: 'npm run pack' })
+    const answers = [fix, test, pack, deploy, swap, test, says('Done.'), says('Done.')]
+    await runModel(answers, deny, { permission_mode: 'workspace' })
+    expect(asked).toEqual(['npm run deploy:all\n> node send.js', 'npm test\n> rm a.js'])
+  },
+)
 
 it('knows after a stop what it had said and changed, also by a command', async () => {
   const broken = {
