@@ -17,8 +17,10 @@ import { inFlightIds, removeId, type TaskWork } from '../store/work'
 import { withoutLostTurn } from './live-row'
 
 export const HISTORY_TIMEOUT_MS = 10_000
+/** What the browser says of these is nothing for people. */
+const BROKEN_LINE: readonly unknown[] = ['stream_error', 'reconnect_error']
 /** With these, the way to the server broke: the turn itself may go on. */
-const LOST_CODES: readonly unknown[] = ['stream_error', 'reconnect_error', 'interrupted', 'stalled']
+const LOST_CODES = [...BROKEN_LINE, 'interrupted', 'stalled']
 
 type Messages = readonly DisplayMessage[]
 
@@ -40,13 +42,15 @@ export async function settleFailedTurn(work: TaskWork, failure: TurnFailure): Pr
   trackFirstOutcome({ failed: true, code: textOrNull(details.code), isConfigError })
   work.generation += 1
   const { generation } = work
-  const settle = readOutcome(work, failure)
+  const settle = readHistory(work, failure)
   work.settles.add(settle)
-  const outcome = await settle.finally(() => work.settles.delete(settle))
+  const page = await settle.finally(() => work.settles.delete(settle))
   if (work.turn || work.generation !== generation) return
-  if (outcome?.end !== 'finished') trackFailure(work, failure)
-  if (outcome) {
-    changeTask(work.id, (task) => settledTask(task, outcome.page))
+  const end = page && endOfTurn(page.messages, findTask(work.id))
+  const hasFinished = end === 'finished' && !wasToldByAgent(failure)
+  if (!hasFinished) trackFailure(work, failure)
+  if (page && (hasFinished || end === 'failed')) {
+    changeTask(work.id, (task) => settledTask(task, page))
     return
   }
   const lost = isLost(failure)
@@ -65,21 +69,15 @@ const trackFailure = ({ id }: TaskWork, { details }: TurnFailure): void =>
     request_id: textOrNull(details['request_id']),
   })
 
-interface TurnOutcome {
-  readonly end: 'failed' | 'finished'
-  readonly page: ConversationPage
-}
-
-/** The history knows better how the turn went, where the server has written it down. */
-async function readOutcome(work: TaskWork, failure: TurnFailure): Promise<TurnOutcome | null> {
-  const { code, http_status: refused } = failure.details
+/** It knows better how the turn went, where the server has written that down. */
+async function readHistory(
+  work: TaskWork,
+  { details }: TurnFailure,
+): Promise<ConversationPage | null> {
+  const { code, http_status: refused } = details
   if (code !== 'turn_in_progress') removeId(inFlightIds, work.id)
   if (refused !== undefined || code === 'server_busy') return null
-  const waiting = { timeoutMs: HISTORY_TIMEOUT_MS }
-  const page = await fetchConversationWithRetry(serverIdOf(work), waiting)
-  const end = page && endOfTurn(page.messages, findTask(work.id))
-  const isSettled = end === 'failed' || (end === 'finished' && !wasToldByAgent(failure))
-  return page && end && isSettled ? { end, page } : null
+  return fetchConversationWithRetry(serverIdOf(work), { timeoutMs: HISTORY_TIMEOUT_MS })
 }
 
 const isPrompt = ({ role }: DisplayMessage): boolean => role === 'user'
@@ -149,28 +147,16 @@ function keptAnswer(
   return [{ ...row, ...(id ? { id } : marks) }]
 }
 
-/** What the browser says of a broken line is nothing for people. */
-const isBrokenLine = (failure: TurnFailure): boolean =>
-  isLost(failure) && ['stream_error', 'reconnect_error'].includes(String(failure.details.code))
-
 function errorRow(failure: TurnFailure, isLookedFor: boolean): DisplayMessage {
   const { message, details } = failure
   const told = lastFailureFromEvents([{ ...details, type: 'response.failed' }])
   const { message: _, ...fields } = told ?? { message }
-  const content = agentErrorText(message, details)
-  return {
-    role: 'error',
-    content,
-    ...fields,
-    ...(isBrokenLine(failure) && brokenLine(isLookedFor)),
-  }
-}
-
-function brokenLine(isLookedFor: boolean): Partial<DisplayMessage> {
+  const row = { role: 'error', content: agentErrorText(message, details), ...fields } as const
+  if (!isLost(failure) || !BROKEN_LINE.includes(details.code)) return row
   const t = sharedTranslator('chat')
   return isLookedFor
-    ? { content: t('chatView.errors.briselUnavailableTitle') }
-    : { content: t('chatView.errors.workerUnresponsiveBody'), code: 'brisel_unavailable' }
+    ? { ...row, content: t('chatView.errors.briselUnavailableTitle') }
+    : { ...row, content: t('chatView.errors.workerUnresponsiveBody'), code: 'brisel_unavailable' }
 }
 
 /**

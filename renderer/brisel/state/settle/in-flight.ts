@@ -3,11 +3,19 @@ import { endAll } from '../../../lib/end-all'
 import { onEvent } from '../../../lib/page/on-event'
 import { fetchInFlightList } from '../../api/turns'
 import { holdMessagesOf } from './held-messages'
-import { loseTurn, reattachInFlightTurn } from './turn-ends'
+import { joinTurn, loseTurn } from './turn-ends'
 import { runsStarting } from '../store/run-starts'
 import { refreshHealth } from '../store/server'
 import { changeTask } from '../store/tasks'
-import { NO_MISSES, addId, allWork, inFlightIds, isFollowed, type MissState } from '../store/work'
+import {
+  NO_MISSES,
+  addId,
+  allWork,
+  inFlightIds,
+  isFollowed,
+  workOf,
+  type MissState,
+} from '../store/work'
 import { refreshSettledConversation } from '../data/history'
 
 const POLL_EVERY_MS = 5000
@@ -68,7 +76,9 @@ export async function pollInFlight(): Promise<void> {
   const begun = running.filter((id) => !now.has(id))
   for (const id of begun) {
     changeTask(id, (task) => ({ ...task, status: 'active' }))
-    void followFromHere(id)
+    // Only the turn itself tells whether the agent works or waits for the person.
+    holdMessagesOf(id)
+    void joinTurn(workOf(id))
   }
   const ended = [...now].filter((id) => !next.has(id))
   if (ended.length > 0 || next.size !== now.size) inFlightIds.set(next)
@@ -76,13 +86,6 @@ export async function pollInFlight(): Promise<void> {
     // The next look asks again.
     if (!(await refreshSettledConversation(id))) addId(inFlightIds, id)
   }
-}
-
-/** Only the turn itself tells whether the agent works or waits for the person. */
-async function followFromHere(id: string): Promise<void> {
-  holdMessagesOf(id)
-  // A turn alone would look like the whole task, and tells nothing of the message that began it.
-  if (await refreshSettledConversation(id)) await reattachInFlightTurn(id).catch(() => false)
 }
 
 function releaseLostTurns(listed: ReadonlySet<string>): void {

@@ -66,12 +66,14 @@ export function runTurn(
  */
 async function joinOther(work: TaskWork, sentId: string, isThere: boolean): Promise<void> {
   if (!isThere) waitAgain(work, sentId)
-  // Its own message is in the history alone.
-  await refreshSettledConversation(serverIdOf(work))
-  if (await reattachInFlightTurn(work.id)) return
+  if (await joinTurn(work)) return
   removeId(inFlightIds, work.id)
   taskFree(work.id)
 }
+
+/** A turn alone would look like the whole task, and tells nothing of the message that began it. */
+export const joinTurn = async (work: TaskWork): Promise<boolean> =>
+  (await refreshSettledConversation(serverIdOf(work))) && reattachInFlightTurn(work.id)
 
 /** A message that did not get through goes back to where it waits. */
 function waitAgain(work: TaskWork, id: string): void {
@@ -195,21 +197,19 @@ async function isRecoveryOver(work: TaskWork): Promise<boolean> {
   const status = await fetchInFlightStatus(id, { strict: true, ...waiting }).catch(() => null)
   const knownIds = knownMessageIds(work.id)
   const result = status && (await fetchSessionResult(id, waiting))
-  if (!isUnclear(work)) return true
   if (!result || result.status === 'unavailable' || isBusy(work)) return false
   if (result.status === 'ok') {
     const page = pageOf(result.task, {}, knownIds)
     const isTold = status.in_flight || endOfTurn(page.messages, findTask(work.id)) !== null
     const merge = isTold && lostRowOf(work) ? settledTask : withPage
     changeTask(work.id, (task) => merge(task, page))
-    if (status.in_flight) {
-      // It is another message's turn: what has not arrived waits for its end.
-      for (const { id: sent, state } of outgoingOf(work.id).filter(isInDoubt)) {
-        if (state === 'sent') waitAgain(work, sent)
-      }
-      followAgain(work)
-      return true
-    }
+  }
+  if (status.in_flight) {
+    // It is another message's turn: what has not arrived waits for its end.
+    const sent = outgoingOf(work.id).filter(({ state }) => state === 'sent')
+    for (const message of sent.filter(isInDoubt)) waitAgain(work, message.id)
+    followAgain(work)
+    return true
   }
   endRecovery(work)
   // A request may still be on its way, though nobody waits for it.
