@@ -21,10 +21,10 @@ import { queueOf } from '../store/queue'
 import { isServerOnline } from '../store/server'
 import { receiveServerTasks } from '../store/server-tasks'
 import { taskInView } from '../store/shown-conversation'
-import { dropTasks, findTask, markDeleted, tasks } from '../store/tasks'
+import { findTask, tasks } from '../store/tasks'
 import { notify } from '../store/toasts'
 import { isBusy, isRunning, workOf } from '../store/work'
-import { forgetTask, leaveTask } from '../settle/delete-task'
+import { forgetTask } from '../settle/delete-task'
 import { pollInFlight } from '../settle/in-flight'
 import { moveToNewTask } from '../settle/left-behind'
 import { returnToComposer } from '../settle/redirect'
@@ -113,8 +113,5 @@ function letGo({ id, title }: TaskRecord): void {
     const told = sharedTranslator('app')('deleteTask.elsewhere')
     notify({ type: 'info', title: told, description: title })
   }
-  markDeleted(id)
-  leaveTask(id)
   forgetTask(id)
-  dropTasks((task) => task.id === id)
 }

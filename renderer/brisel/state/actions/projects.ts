@@ -15,11 +15,11 @@ import { artifacts, changeArtifacts, reloadArtifacts } from '../data/artifacts'
 import { reloadProjects } from '../data/projects'
 import { reloadTasks } from '../data/refresh'
 import { confirm } from '../dialogs'
-import { forgetDrafts, forgetTask, isForTool, leaveTask } from '../settle/delete-task'
+import { forgetDrafts, forgetTask, isForTool } from '../settle/delete-task'
 import { notify } from '../store/toasts'
 import { projects, selectedProject, setProjects } from '../store/projects'
 import { select } from '../store/selection'
-import { dropTasks, markDeleted, tasks } from '../store/tasks'
+import { tasks } from '../store/tasks'
 
 interface NewProject {
   readonly name: string
@@ -114,13 +114,7 @@ async function endTools(project: ProjectRecord): Promise<void> {
 }
 
 function removeProject(project: ProjectRecord): void {
-  const isOfProject = isTaskOf(project)
-  for (const { id } of tasks.get().filter(isOfProject)) {
-    markDeleted(id)
-    leaveTask(id)
-    forgetTask(id)
-  }
-  dropTasks(isOfProject)
+  for (const { id } of tasks.get().filter(isTaskOf(project))) forgetTask(id)
   forgetDrafts(`project:${keyOf(project)}`)
   setProjects(projects.get().filter(({ name }) => name !== project.name))
   const selected = selectedProject.get()

@@ -7,9 +7,9 @@ import {
   loadOpenedConversation,
   openConversation,
 } from '../settle/open-conversation'
-import { leaveTask } from '../settle/delete-task'
+import { removeHere } from '../settle/delete-task'
 import { projects } from '../store/projects'
-import { dropTasks, findTask, markDeleted, tasks } from '../store/tasks'
+import { findTask, tasks } from '../store/tasks'
 import { resolveArtifactTask } from './artifact-origin'
 import { sendInTask } from './follow-up'
 import { startAppTask } from './start-task'
@@ -46,9 +46,7 @@ export async function sendFromArtifact(message: ArtifactMessage): Promise<boolea
   }
   const result = await fetchConversationForRoute(id, { timeoutMs: SHORT_REQUEST_TIMEOUT_MS })
   if (result.status === 'not_found') {
-    markDeleted(id)
-    leaveTask(id)
-    dropTasks((task) => task.id === id)
+    removeHere(id)
     return false
   }
   const data = result.status === 'ok' ? { id, ...result } : undefined

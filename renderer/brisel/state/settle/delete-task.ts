@@ -93,7 +93,8 @@ async function deleteOnServer(id: string): Promise<Error | null> {
   }
 }
 
-function removeHere(id: string): void {
+/** The server has no such task any more, or won't have it in a moment. */
+export function removeHere(id: string): void {
   markDeleted(id)
   leaveTask(id)
   dropTasks((task) => task.id === id)
@@ -101,15 +102,16 @@ function removeHere(id: string): void {
 }
 
 /** The person may be looking at the task that goes. */
-export function leaveTask(id: string): void {
+function leaveTask(id: string): void {
   const { route, activeTaskId } = selection.get()
   if (activeTaskId !== id) return
   select({ activeTaskId: null, route: route === 'task' ? 'home' : route })
   void focusComposerAfterDialog()
 }
 
-/** What the window kept beside a task that is gone for good. */
+/** A task is gone for good, with all that the window kept beside it. */
 export function forgetTask(id: string): void {
+  removeHere(id)
   const work = workOf(id)
   takeTurn(work)
   work.sending = null

@@ -20,7 +20,7 @@ import { notify } from '../store/toasts'
 import { removeFromQueue } from '../store/queue'
 import { agentLabel } from '../store/server'
 import { taskFree } from '../store/task-free'
-import { changeTask, findTask } from '../store/tasks'
+import { changeTask, dropUnsentRow, findTask } from '../store/tasks'
 import {
   deletingMessages,
   isRunning,
@@ -80,12 +80,8 @@ async function isConfirmed(): Promise<boolean> {
 }
 
 function removeLocalRow(taskId: string, row: DisplayMessage): void {
-  const at = findTask(taskId)?.messages.indexOf(row) ?? -1
-  if (at === -1) return warn('deleteTurn.messageChanged')
-  changeTask(taskId, (task) => {
-    const end = endOfExchange(task.messages, at)
-    return { ...task, messages: task.messages.toSpliced(at, end - at) }
-  })
+  if (!findTask(taskId)?.messages.includes(row)) return warn('deleteTurn.messageChanged')
+  dropUnsentRow(taskId, row.local_key)
   if (row.local_key) removeFromQueue(row.local_key)
 }
 

@@ -39,7 +39,7 @@ export function changeTask(id: string, change: (task: TaskRecord) => TaskRecord)
 }
 
 /** A message goes out once more, or waits again: it stands nowhere else. */
-export const dropUnsentRow = (id: string, key: string): void =>
+export const dropUnsentRow = (id: string, key: string | null | undefined): void =>
   changeTask(id, (task) => {
     const messages = withoutUnsent(task.messages, key)
     return messages === task.messages ? task : { ...task, messages }
