@@ -6,6 +6,7 @@ import type { QuickEdit } from '../../../lib/turn/quick-edits'
 import { ArtifactRefPill } from '../../artifact/ArtifactRefPill'
 import { useTranscript } from '../../chat/transcript-context'
 import { ReportContentButton } from '../../common/ReportContentButton'
+import { MarkdownContent } from '../../markdown/MarkdownContent'
 import type { QuickEditsRow } from '../message-rows'
 import '../../chat/steps/steps.css'
 import './turns.css'
@@ -65,11 +66,21 @@ function EditRow({ edit, endsMessage }: EditRowProps) {
       <span className="log-mark">
         <Icon of={undone ? 'undo' : 'check'} size={12} />
       </span>
-      <span className="log-words">
-        {request && <span className="quick-edits-asked">{request}</span>}
-        {summary || t('quickEdit.applied')}
-        {undone && <Badge size="sm">{t('quickEditCard.undone')}</Badge>}
-      </span>
+      <div className="log-words">
+        {(request || undone) && (
+          <p className="quick-edits-asked">
+            {request}
+            {undone && <Badge size="sm">{t('quickEditCard.undone')}</Badge>}
+          </p>
+        )}
+        <MarkdownContent
+          text={summary || t('quickEdit.applied')}
+          size="steps"
+          isAssistant
+          enableForms={false}
+          enableCharts={false}
+        />
+      </div>
       {endsMessage && messageId && (
         <ReportContentButton what={{ kind: 'message', conversationId, messageId }} />
       )}
