@@ -126,7 +126,9 @@ export const quickEditRoutes = (stores: Stores, turns: Turns) => {
         if (!edit || !before) return notFound('This change')
         if (edit.undone) return conflict({ reason: 'already_undone' })
         const restored = await asItWas(stores, artifact, before, edit.made)
-        const change = { ...restored, summary: `Undone: ${edit.summary}` }
+        // The answer may be long. The version that goes has a name.
+        const gone = artifact.revisions.find(({ id }) => id === edit.revisionId) ?? edit
+        const change = { ...restored, summary: `Undone: ${gone.summary}` }
         const isSaved = await artifacts.save(artifact, change, edit.revisionId)
         if (!isSaved) return conflict({ reason: 'files_changed', paths: [before.path] })
         await tellChat(stores, turns, artifact, await quickEdits.put({ ...edit, undone: true }))

@@ -27,7 +27,8 @@ export function renderSelectOptions(entries: readonly SelectEntry[]): ReactNode 
       >
         {entry.icon}
         <span className="option-text">
-          <SelectBase.ItemText>{entry.label}</SelectBase.ItemText>
+          {/* In a block of its own, a long label would end without a sign of it. */}
+          <SelectBase.ItemText render={<span />}>{entry.label}</SelectBase.ItemText>
           {entry.description && <span className="option-second">{entry.description}</span>}
         </span>
         {entry.meta !== undefined && <span className="option-hint">{entry.meta}</span>}

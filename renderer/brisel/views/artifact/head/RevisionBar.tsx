@@ -47,15 +47,11 @@ export function RevisionBar() {
           placeholder={t('revisionBar.history')}
           value={null}
           menuMinWidth={340}
-          options={revisions.map(({ id, number: version = 0, summary = '' }) => ({
-            value: id,
-            label: t('revisionBar.option', {
-              number: version,
-              summary,
-              current: id === revision.id ? 'yes' : 'no',
-            }),
-            disabled: id === revision.id,
-          }))}
+          options={revisions.map(({ id, number: version = 0, summary = '' }) => {
+            const current = id === revision.id ? 'yes' : 'no'
+            const label = t('revisionBar.option', { number: version, summary, current })
+            return { value: id, label, title: label, disabled: id === revision.id }
+          })}
           onValueChange={(id) => void workspace.compareWith(id)}
         />
       )}
