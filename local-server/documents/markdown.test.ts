@@ -101,3 +101,10 @@ test('a long text is read in parts, and its lists and code stay whole', () => {
   const text = [steps.join('\n'), 'Then:', points.join('\n'), code].join('\n\n')
   expect(blocksMarkdown({ blocks: blocksOf(text) })).toBe(text)
 })
+
+test('a column of figures stays one where a figure is missing', () => {
+  const table = '| Month | Sales | Left |\n|---|---|---|\n| May | 12 € | – |\n| June | – | - |'
+  const [made] = blocksOf(table)
+  const kinds = made?.type === 'table' && made.columns.map(({ kind }) => kind)
+  expect(kinds).toEqual(['text', 'number', 'text'])
+})

@@ -4,6 +4,9 @@
 export const cellText = (cells: Readonly<Record<string, string>>, column: string): string =>
   (Object.hasOwn(cells, column) && cells[column]) || ''
 
+/** People put a dash where there is nothing to say. */
+export const isEmptyCell = (text: string): boolean => /^[\s–—-]*$/.test(text)
+
 const EMPHASIS = /^(\*\*|__|\*|_)(.*)\1$/s
 
 export function withoutEmphasis(text: string): string {

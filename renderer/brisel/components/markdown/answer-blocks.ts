@@ -1,3 +1,5 @@
+import { isEmptyCell } from '../../../../shared/documents/cells'
+
 /**
  * Cuts an answer into blocks that can be parsed and drawn on their own, so that a growing answer
  * costs only its last block. Where it cannot be sure that one block ended, it goes on with it: a
@@ -116,13 +118,12 @@ const cellsOf = (row: string): readonly string[] =>
 
 /** Without emphasis and blanks. */
 const NUMBER = /^[-+−–±~≈<>]?[$€£¥]?\d[\d.,']*(?:%|‰|[a-zA-Zµ°$€£¥]{1,3})?$/
-const NOTHING = /^[\s–—-]*$/
 
 /** Columns of numbers stand at the right, unless the table says otherwise. */
 function alignNumbers(delimiters: string, rows: readonly string[]): string {
   const cells = rows.map(cellsOf)
   const aligned = cellsOf(delimiters).map((mark, column) => {
-    const values = cells.map((row) => row[column] ?? '').filter((cell) => !NOTHING.test(cell))
+    const values = cells.map((row) => row[column] ?? '').filter((cell) => !isEmptyCell(cell))
     const areNumbers =
       values.length > 0 && values.every((cell) => NUMBER.test(cell.replaceAll(/[*_\s]+/g, '')))
     return areNumbers && !mark.includes(':') ? ' ---: ' : mark
