@@ -57,7 +57,10 @@ const named = (nodes: readonly RootContent[], name: string): Element | undefined
   nodes.filter(isElement).find(({ tagName }) => tagName === name)
 
 /** The dates "5. March" and "12. March" are a list, too: each keeps its number. */
-function itemsOf({ children, properties: { start } }: Element): readonly Element[] {
+function itemsOf(
+  { children, properties }: Element,
+  start = properties['start'],
+): readonly Element[] {
   const items = children.filter(isElement)
   if (items[0] && start !== undefined) items[0].properties['value'] = String(start)
   return items
@@ -69,9 +72,12 @@ function itemsOf({ children, properties: { start } }: Element): readonly Element
  */
 function listItems([list, ...others]: readonly Element[]): readonly Element[] {
   const items = list ? [...itemsOf(list)] : []
-  for (const other of others) {
-    if (other.tagName === list?.tagName) items.push(...itemsOf(other))
-    else items.at(-1)?.children.push(other)
+  for (const [at, other] of others.entries()) {
+    // Right below a list, one that counts on would be the same: this one counts down, and has come to 1.
+    const usual = (others[at - 1] ?? list)?.tagName === 'ol' ? 1 : undefined
+    if (other.tagName === list?.tagName) {
+      items.push(...itemsOf(other, other.properties['start'] ?? usual))
+    } else items.at(-1)?.children.push(other)
   }
   return items
 }

@@ -52,12 +52,15 @@ describe('what comes from outside', () => {
   })
 })
 
-test('dates at the beginning of lines keep their day', () => {
-  const answer = show(
+test.each([
+  [
     '5. March: try\n12. March: bake\n19. March: sell\n26. March: rest\n2. April: go on',
-  )
-  const days = Array.from(answer.querySelectorAll('li'), ({ value }) => value)
-  expect(days).toEqual([5, 12, 19, 26, 2])
+    [5, 12, 19, 26, 2],
+  ],
+  ['5. Rye\n4. Oats\n3. Corn\n2. Spelt\n1. Wheat', [5, 4, 3, 2, 1]],
+])('dates and ranks at the beginning of lines keep their number: %j', (text, numbers) => {
+  const items = Array.from(show(text).querySelectorAll('li'), ({ value }) => value)
+  expect(items).toEqual(numbers)
 })
 
 test('comments show what a passage is about, and nothing else', () => {

@@ -191,7 +191,11 @@ function readList(text: string, first: Line): AnswerBlock | null {
     afterBlank = false
     end = line.end
   }
-  const starts = items.filter((_, index) => index % ITEMS_A_PART === 0)
+  // Read by itself, a part counts on. A countdown, or a month that has ended, comes to 1 only beside the item before.
+  const isFirst = (at: number) => /^1[.)]/.test(text.slice(at, at + 2))
+  const starts = items.filter(
+    (at, index) => index % ITEMS_A_PART === 0 && (!isFirst(at) || isFirst(items[index - 1] ?? at)),
+  )
   const parts = starts.map((start, index) => text.slice(start, starts[index + 1] ?? end))
   return { kind: 'list', start: first.start, end, parts }
 }
