@@ -5,9 +5,9 @@
 # would take that up, and have a network. Its caches and temporary files are kept in a folder of their own instead,
 # so that the next run is as quick as it would be elsewhere.
 #
-# passing-files.sh TREE GIT SCRATCH SERVER PROGRAM [WORD...]
+# passing-files.sh TREE GIT SCRATCH SERVER [PLACE...] -- PROGRAM [WORD...]
 # TREE keeps what is written. GIT may be empty. Nobody else reads SCRATCH. SERVER is the number of a process that has
-# the person's network.
+# the person's network. Each PLACE in the tree stays where it is, and as it is where it ends in `.git` or `.`.
 set -e
 tree=$1 git=$2 scratch=$3 server=$4 here=$PWD path=$PATH
 shift 4
@@ -69,9 +69,18 @@ else
   mount --bind /sys/none "$tree/.git"
 fi
 
-# Some package managers give the same file to all projects, and so each change to it. Until here we stand in what lies on
-# the home; in the folder itself, thousands of files are looked at in a third of the time.
+# Until here we stand in what lies on the home. In the folder itself, thousands of files are looked at in a third of the
+# time.
 cd "$tree"
+while [ "$1" != -- ]; do
+  place=$1
+  shift
+  mount --rbind "$place" "$place"
+  case $place in */.git | */.) mount -o remount,bind,ro "$place" ;; esac
+done
+shift
+
+# Some package managers give the same file to all projects, and so each change to it.
 find . -maxdepth 4 '(' -name node_modules -o -name .venv -o -name venv ')' -type d -prune 2>/dev/null |
   while read -r packages; do
     # One of the names that such a file has is elsewhere.
