@@ -122,17 +122,12 @@ async function send(message: Message): Promise<Sent> {
   // One after the other would fail: what waits is safe where it is.
   if (message.wasQueued && !isServerOnline.get()) return 'refused'
   if (!options.skipPendingAnswer && (await answersQuestion(message))) return 'answered'
-  if (findTask(work.id)?.messages.some((row) => row.id && row.local_key === item.id)) {
-    // It had arrived after all.
-    removeFromQueue(item.id)
+  if (work.sending === item || !mustWait(work)) {
+    await startTurn(message)
     return 'sent'
   }
-  if (mustWait(work)) {
-    joinOrQueue(message)
-    return 'waiting'
-  }
-  await startTurn(message)
-  return 'sent'
+  joinOrQueue(message)
+  return 'waiting'
 }
 
 /** Whether the task lies in a project of another member, who alone can run tasks there. */
@@ -230,10 +225,8 @@ function picksFor(task: TaskRecord | undefined, options: FollowUpOptions) {
 
 // --- The queue ------------------------------------------------------------------------------
 
-const draining = new Set<TaskWork>()
-
 const canTakeNext = (work: TaskWork): boolean =>
-  firstRunnable(work.id)?.state === 'waiting' && !mustWait(work) && !draining.has(work)
+  firstRunnable(work.id)?.state === 'waiting' && !mustWait(work)
 
 /** Sends the next message that waited, in the preferred task if there is one. */
 function drainNextQueuedMessage(preferred: string | null): void {
@@ -246,15 +239,15 @@ function drainNextQueuedMessage(preferred: string | null): void {
   if (!task || !item) return
   const work = workOf(task.id)
   updateQueueItem(item.id, { state: 'sent' })
-  draining.add(work)
+  work.sending = item
   void send({ work, item, options: { targetTask: task }, wasQueued: true })
     .catch((error: unknown): Sent => {
       tellUnsent(error)
       return 'refused'
     })
     .then((sent) => {
-      draining.delete(work)
       if (sent !== 'refused') return
+      work.sending = null
       // It stays for the person to send again, with its files.
       updateQueueItem(item.id, { state: 'unconfirmed' })
       settleWaiters(work, { ok: false, error: 'not sent' })
