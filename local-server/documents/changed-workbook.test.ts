@@ -4,7 +4,7 @@ import { expect, test } from 'vitest'
 import { withFollowingFormulas } from '../office/formulas/following'
 import { spreadsheet, type Cell } from '../office/spreadsheet'
 import { writtenSheets } from '../office/written-sheets'
-import { readPackage } from '../reading/office'
+import { readPackage } from '../reading/office/package'
 import { changedWorkbook } from './changed-workbook'
 
 /** Formulas that only office programs can work out, and one that needs the first. */

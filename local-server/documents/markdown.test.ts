@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { blocksMarkdown } from '../../shared/documents/written/markdown'
 import { contentFor } from '../office/from-text'
-import { readPackage } from '../reading/office'
+import { readPackage } from '../reading/office/package'
 import { wordOf } from './export/word'
 import { blocksOf } from './markdown'
 

@@ -1,6 +1,6 @@
 import { strFromU8, unzipSync } from 'fflate'
 import { afterEach, expect, test, vi } from 'vitest'
-import { readPackage } from '../reading/office'
+import { readPackage } from '../reading/office/package'
 import { contentFor } from './from-text'
 
 const written = (name: string, text: string) => {

@@ -53,7 +53,7 @@ export async function readDocument(
     return readOutlook(bytes, held)
   }
   const [{ openPackage }, { readArchive }] = await Promise.all([
-    import('./office'),
+    import('./office/package'),
     import('./archive'),
   ])
   return openPackage(bytes) ?? readArchive(bytes, held)

@@ -11,7 +11,7 @@ import { readFaults } from '../agent/tools/page-check'
 import { readCsv } from '../office/csv'
 import { contentFor } from '../office/from-text'
 import { readDocumentsWith } from './apart'
-import { readPackage } from './office'
+import { readPackage } from './office/package'
 import { readAsText, readScannedPages } from './read-file'
 import { rtfText } from '../../shared/rtf'
 

@@ -7,7 +7,7 @@ import type { Reply } from '../../node/http/replies'
 import { route } from '../../node/http/router'
 import { readUploads } from '../../node/http/uploads'
 import type { Item } from '../../node/collection'
-import { unpack } from '../reading/office'
+import { unpack } from '../reading/office/package'
 import {
   allSkills,
   draftPath,

@@ -3,7 +3,7 @@ import { readdir, readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { calls, says, startTestProvider } from '../../local-server/models/test-provider'
-import { readPackage } from '../../local-server/reading/office'
+import { readPackage } from '../../local-server/reading/office/package'
 import { recordsOf } from '../../shared/json'
 import { journey, type JourneyApp } from './tools/app'
 

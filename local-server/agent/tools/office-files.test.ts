@@ -4,7 +4,7 @@ import { expect, test } from 'vitest'
 import { asList, asRecord, asText } from '../../../shared/json'
 import { contentFor } from '../../office/from-text'
 import { withOtherSheets } from '../../office/other-sheets'
-import { readPackage } from '../../reading/office'
+import { readPackage } from '../../reading/office/package'
 import { startTestServer } from '../../testing'
 import { calls, says, startTestProvider, type TestAnswer } from '../../models/test-provider'
 

@@ -1,14 +1,14 @@
-import { readRuns } from '../../shared/documents/inline/runs'
-import type { InlineRun } from '../../shared/documents/inline/runs'
-import { writeInline } from '../../shared/documents/inline/write'
+import { readRuns } from '../../../shared/documents/inline/runs'
+import type { InlineRun } from '../../../shared/documents/inline/runs'
+import { writeInline } from '../../../shared/documents/inline/write'
 import { blocksText, NEW_PAGE, readMarkedText } from './marked-text'
 import type { Paragraph, TextBlock } from './marked-text'
 import { linksOf, mainPartOf } from './links'
-import type { DocumentText, Part } from './document-text'
+import type { DocumentText, Part } from '../document-text'
 import { wordAround } from './word-around'
 import { openLists } from './word-lists'
 import type { MarkOf } from './word-lists'
-import { elements, piecesIn } from './xml'
+import { elements, piecesIn } from '../xml'
 
 /** A paragraph or a table, as its file has it and as Markdown. */
 export interface WordPiece {

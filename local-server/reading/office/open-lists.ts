@@ -1,5 +1,5 @@
 import { numberText } from './number-text'
-import { elements } from './xml'
+import { elements } from '../xml'
 
 interface Level {
   readonly isNumbered: boolean

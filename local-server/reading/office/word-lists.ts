@@ -1,5 +1,5 @@
 import { numberText } from './number-text'
-import { elements } from './xml'
+import { elements } from '../xml'
 
 /** What stands before a paragraph that its document counts or marks by itself. */
 export interface ListMark {

@@ -1,8 +1,8 @@
-import { beside } from './document-text'
-import type { Part } from './document-text'
+import { beside } from '../document-text'
+import type { Part } from '../document-text'
 import { drawnOn, linesIn } from './drawn-text'
 import { linksOf } from './links'
-import { decodeEntities, elements, tagsIn } from './xml'
+import { decodeEntities, elements, tagsIn } from '../xml'
 
 const LONGEST_PLACE = 60
 

@@ -1,7 +1,7 @@
-import type { InlineRun, Mark } from '../../shared/documents/inline/runs'
-import { symbolText, withoutSymbolFonts } from '../../shared/symbol-fonts'
-import { decodeEntities, tagsIn } from './xml'
-import type { Tag } from './xml'
+import type { InlineRun, Mark } from '../../../shared/documents/inline/runs'
+import { symbolText, withoutSymbolFonts } from '../../../shared/symbol-fonts'
+import { decodeEntities, tagsIn } from '../xml'
+import type { Tag } from '../xml'
 
 /** A paragraph as its file describes it. */
 export interface Paragraph {

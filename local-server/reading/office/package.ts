@@ -1,6 +1,6 @@
 import { strFromU8, unzipSync } from 'fflate'
-import { openChecksums } from './checksums'
-import type { DocumentText } from './document-text'
+import { openChecksums } from '../checksums'
+import type { DocumentText } from '../document-text'
 import { mainPartOf } from './links'
 import { openText } from './open-document'
 import { slidesText } from './slides'

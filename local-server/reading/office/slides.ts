@@ -1,9 +1,9 @@
-import { beside } from './document-text'
-import type { DocumentText, Part } from './document-text'
+import { beside } from '../document-text'
+import type { DocumentText, Part } from '../document-text'
 import { drawnOn, linesIn } from './drawn-text'
 import { linksOf } from './links'
 import { readMarkedText } from './marked-text'
-import { elements } from './xml'
+import { elements } from '../xml'
 
 /** The slides in the order in which they are shown, with their notes, charts and diagrams. */
 export function slidesText(part: Part, main: string): DocumentText {

@@ -1,10 +1,10 @@
-import { beside } from './document-text'
-import type { DocumentText, Part } from './document-text'
+import { beside } from '../document-text'
+import type { DocumentText, Part } from '../document-text'
 import { linesIn } from './drawn-text'
 import { linksOf } from './links'
 import { plainText, readSheets, sheetsText } from './sheets'
 import type { ReadSheet } from './sheets'
-import { decodeEntities, elements } from './xml'
+import { decodeEntities, elements } from '../xml'
 
 /** What programs leave for those that don't know answers to comments. */
 const LEFT_FOR_OLDER = '[Threaded comment]'

@@ -1,5 +1,5 @@
-import { CURRENCY } from '../../shared/documents/figures'
-import { elements } from './xml'
+import { CURRENCY } from '../../../shared/documents/figures'
+import { elements } from '../xml'
 
 /** Numbers count days from different beginnings; a date's format alone tells that it is one. */
 const DAYS_TO_1900 = 25_569
