@@ -6,6 +6,7 @@ import type { Conversation } from '../../store/conversations'
 import type { Message } from '../../store/message-log'
 import { GENERAL } from '../../store/projects'
 import type { Stores } from '../../stores'
+import { withFewRuns } from './few-runs'
 import { removeTask } from '../removal'
 
 const PAGE_LIMIT = 200
@@ -105,14 +106,7 @@ const RUNS_FIRST = 20
 /** The latest tasks, in their order. Those of the person's own must not go under between scheduled ones. */
 function latestOf(rows: readonly Conversation[], limit: number): readonly Conversation[] {
   if (rows.length <= limit) return rows
-  const runs = new Map<string, number>()
-  const isFirst = ({ scheduledId }: Conversation) => {
-    if (!scheduledId) return true
-    const count = (runs.get(scheduledId) ?? 0) + 1
-    runs.set(scheduledId, count)
-    return count <= RUNS_FIRST
-  }
-  const first = new Set(rows.filter(isFirst).slice(0, limit))
+  const first = new Set(rows.filter(withFewRuns(RUNS_FIRST)).slice(0, limit))
   const others = rows.filter((row) => !first.has(row)).slice(0, limit - first.size)
   const chosen = new Set([...first, ...others])
   return rows.filter((row) => chosen.has(row))
