@@ -28,10 +28,12 @@ export const wholeText = ({ text, around }: Pick<DocumentText, 'text' | 'around'
 
 /** Stands above what change_file can put back. */
 export const REVISIONS = '[Its revisions, the newest first]'
+/** The same for change_doc. */
+export const VERSIONS = '[Its versions, the newest first]'
 
 /** What a model writes anew from all that it has read. Notes and headers stay where they are. */
 export const withoutAround = (written: string): string =>
-  [REVISIONS, AROUND].reduce((text, heading) => {
+  [REVISIONS, VERSIONS, AROUND].reduce((text, heading) => {
     const end = text.lastIndexOf(heading)
     return end < 0 ? text : text.slice(0, end).trimEnd()
   }, written)

@@ -10,7 +10,7 @@ import sharp from 'sharp'
 import { expect, onTestFinished, test } from 'vitest'
 import type { SupportedLocale } from '../../shared/i18n/locales'
 import { contentFor } from '../office/from-text'
-import { REVISIONS, wholeText, withoutAround } from './document-text'
+import { REVISIONS, VERSIONS, wholeText, withoutAround } from './document-text'
 import { readAsText, readAttached, readScannedPages } from './read-file'
 
 async function readBytes(
@@ -97,8 +97,9 @@ test('reads what stands around the pages of a letter, wherever these lie', async
   })
   const read = await readBytes(letter)
   // A model that writes it anew from what it was shown writes the pages alone.
-  const shown = read.kind === 'text' ? `${wholeText(read)}\n\n${REVISIONS}\n2: Rent` : ''
-  expect(withoutAround(shown)).toBe('The rent is 900\n\n- [x] Paid')
+  const words = read.kind === 'text' ? wholeText(read) : ''
+  for (const heading of [REVISIONS, VERSIONS])
+    expect(withoutAround(`${words}\n\n${heading}\n2: Rent`)).toBe('The rent is 900\n\n- [x] Paid')
   expect(read).toMatchObject({
     text: 'The rent is 900\n\n- [x] Paid',
     around: '[Header] File 4711\n[Footnote at “The rent is 900”] Without heating',
