@@ -1,3 +1,7 @@
+/** What a model is told whose answer was cut off. */
+export const GO_ON =
+  'Your answer was cut off. Go on exactly where it stopped, without repeating anything.'
+
 const LONGEST_OVERLAP = 400
 /** Shorter ones, such as two closing tags, may be meant. */
 const SHORTEST_OVERLAP = 24

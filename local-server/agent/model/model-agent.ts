@@ -17,6 +17,7 @@ import { openBrief, readSaid, withRound } from './brief'
 import type { Brief } from './brief'
 import { noTool } from '../../models/fitting-args'
 import { whoIs } from '../../models/connections'
+import { GO_ON } from '../../models/joined'
 import type { Connection } from '../../models/connections'
 import { hear, waitFor } from './hear'
 import type { HeardInChat } from './hear'
@@ -171,8 +172,6 @@ const announced = ({ name, args }: ModelCall, tool: Tool | undefined): ToolCall 
 
 const shortened = (_key: string, value: unknown) =>
   typeof value === 'string' && value.length > MOST_SHOWN ? `${value.slice(0, MOST_SHOWN)}…` : value
-
-const GO_ON = 'Your answer was cut off. Go on exactly where it stopped, without repeating anything.'
 
 /** A call of which nothing came but its name has no place to go on from. */
 const canGoOn = ({ cutOff, calls, runs }: HeardInChat) =>
