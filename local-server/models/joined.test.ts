@@ -26,6 +26,11 @@ test.each([
   ],
   ['Merrily, merrily,', ' merrily, merrily', 'Merrily, merrily, merrily, merrily'],
   ['<li>a</li></ul>', '</ul>', '<li>a</li></ul></ul>'],
+  ['<p>a\n  </div>', '\n</div>\n<p>', '<p>a\n  </div>\n</div>\n<p>'],
+  ['go()\n  });', '\n});', 'go()\n  });\n});'],
+  ['1,2\n0,0', '\n0,0\n3,4', '1,2\n0,0\n0,0\n3,4'],
+  ['Two:\n- Rice with', '\n- Rice with beans', 'Two:\n- Rice with beans'],
+  ['Two:\n- Red rice', '- Red rice\n- Beans', 'Two:\n- Red rice\n- Beans'],
   ['0, 0, 0, ', '0, 0, 1', '0, 0, 0, 0, 0, 1'],
 ])('%j goes on with %j as %j', (begun, rest, whole) => {
   expect(joined(begun, rest)).toBe(whole)

@@ -29,9 +29,17 @@ export function joined(begun: string, rest: string): string {
   const line = begun.slice(begun.lastIndexOf('\n') + 1).trimStart()
   const [, blank = '', next = ''] = /^(\s*)([^]*)$/.exec(rest) ?? []
   const isItem = ITEM.test(line) && next.startsWith(`${line.trim()} `)
-  if (isItem || (line.length >= SHORTEST_LINE && next.startsWith(line)))
-    return begun + rest.slice(blank.length + line.length)
+  const isAnew = next.startsWith(line) && isBegunAnew(line, blank, next[line.length])
+  if (isItem || isAnew) return begun + rest.slice(blank.length + line.length)
   return begun + (/[^\s\d]$/.test(begun) && NEW_LINE.test(rest) ? '\n' : '') + rest
+}
+
+/** A page can well have the same closing tag in its next line, and a list the same figures. */
+function isBegunAnew(line: string, blank: string, sign = '\n'): boolean {
+  const words = line.replaceAll(/<[^<>]*>/g, '')
+  const hasBrokenOff = sign !== '\n' && !blank.includes('\n')
+  const isLong = line.length >= SHORTEST_LINE
+  return isLong && (/\p{L}[^\p{L}]+\p{L}/u.test(words) || (hasBrokenOff && /\p{L}/u.test(words)))
 }
 
 function lengthOfOverlap(begun: string, rest: string): number {
