@@ -101,13 +101,12 @@ export function mergeMessagePage(
   const first = page.find(({ id }) => id)
   if (!first) return local
   const unsent = new Set(neverStored(local))
-  const stored = local.filter((row) => !unsent.has(row))
+  const stored = local.filter((row) => !isStreaming(row) && !unsent.has(row))
   const start = stored.findIndex(({ id }) => id === first.id)
-  if (start === -1) return withUnsent([...page, ...live], local)
-
-  const tail = withoutToldFailures(tailOf(stored, page, knownIds), page)
-  const merged = [...stored.slice(0, start), ...page, ...tail]
-  return withUnsent([...merged, ...(tail.some(isStreaming) ? [] : live)], local)
+  // Nobody knows what stood between them and a page that doesn't connect.
+  const known = start === -1 ? [] : stored
+  const tail = withoutToldFailures(tailOf(known, page, knownIds), page)
+  return withUnsent([...known.slice(0, start), ...page, ...tail, ...live], local)
 }
 
 /** The window's messages with the ids that they have by now. The very same list where there is no news. */

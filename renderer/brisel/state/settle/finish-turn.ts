@@ -2,18 +2,18 @@ import { trackFirstOutcome } from '../../lib/analytics'
 import { isProviderSetupAnswer } from '../../lib/turn/agent-errors'
 import { answerOf, promoteBodyToAnswer } from '../../lib/turn/turn-activity'
 import { saveTurnSteps } from '../../lib/turn/turn-cache'
+import type { TurnActivity } from '../../lib/turn/types'
 import { refreshSettledConversation } from '../data/history'
 import { reloadArtifacts } from '../data/artifacts'
 import { reloadTasks } from '../data/refresh'
 import { releaseConversationId } from '../store/held-ids'
 import { taskFree } from '../store/task-free'
 import { changeTask, findTask } from '../store/tasks'
-import { inFlightIds, removeId, settleWaiters } from '../store/work'
-import type { EndedTurn } from './follow-turn'
+import { inFlightIds, removeId, settleWaiters, type TaskWork } from '../store/work'
 import { withFinishedTurn } from './live-row'
 
 /** A turn came to its end: its answer takes the place of the live row. */
-export function finishTurn({ work, activity }: EndedTurn): void {
+export function finishTurn(work: TaskWork, activity: TurnActivity): void {
   const finished = promoteBodyToAnswer(activity)
   releaseConversationId(work.id)
   removeId(inFlightIds, work.id)

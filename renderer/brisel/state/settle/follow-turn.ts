@@ -1,7 +1,7 @@
 import { flushSync } from 'react-dom'
 import { isRecord } from '../../../../shared/json'
 import { isTemporaryId } from '../../../lib/temporary-id'
-import type { StreamController, TurnCallbacks, TurnFailureDetails } from '../../api/turns'
+import type { StreamController, TurnCallbacks } from '../../api/turns'
 import { pauseAfter } from '../../lib/steady-text'
 import { createFrameScheduler } from '../../../lib/page/frame-scheduler'
 import { applyTurnEvent, createTurnActivity } from '../../lib/turn/turn-activity'
@@ -16,18 +16,8 @@ import { redirectQueuedAnswer } from './redirect'
 import { renameTask } from '../store/task-id'
 import { changeTask } from '../store/tasks'
 import { registerTurn, type LiveTurn, type TaskWork } from '../store/work'
+import type { TurnFailure } from './failed-turn'
 import { withLiveRow } from './live-row'
-
-/** A turn after its last event. Nothing follows it any more. */
-export interface EndedTurn {
-  readonly work: TaskWork
-  readonly activity: TurnActivity
-}
-
-export interface TurnEnds {
-  readonly done: (ended: EndedTurn) => void
-  readonly failed: (ended: EndedTurn, message: string, details: TurnFailureDetails) => void
-}
 
 const isSameButText = (one: TurnActivity, other: TurnActivity): boolean =>
   one.steps === other.steps &&
@@ -43,7 +33,7 @@ const isSameButText = (one: TurnActivity, other: TurnActivity): boolean =>
 export function followTurn(
   work: TaskWork,
   open: (callbacks: TurnCallbacks) => StreamController,
-  ends: TurnEnds,
+  onEnd: (activity: TurnActivity, failure?: TurnFailure) => void,
   sentId?: string,
 ): void {
   let noted: readonly TurnStep[] = []
@@ -79,12 +69,12 @@ export function followTurn(
     }, textPause)
   }
 
-  const end = (): EndedTurn => {
+  const end = (): TurnActivity => {
     if (textTimer !== undefined) frames.request()
     clearTimeout(textTimer)
     frames.flushPending()
     work.turn = null
-    return { work, activity: turn.activity }
+    return turn.activity
   }
 
   const controller = open({
@@ -108,12 +98,12 @@ export function followTurn(
     onDone(id) {
       if (!isFollowed()) return
       if (id && isTemporaryId(work.id)) renameTask(work, id)
-      const ended = end()
-      endTaken(work.id, ended.activity.steps)
-      ends.done(ended)
+      const activity = end()
+      endTaken(work.id, activity.steps)
+      onEnd(activity)
     },
     onError(message, details) {
-      if (isFollowed()) ends.failed(end(), message, details)
+      if (isFollowed()) onEnd(end(), { message, details })
     },
   })
   const turn: LiveTurn = {

@@ -113,12 +113,14 @@ export function moveToNewTask(taskId: string): void {
 
 /** The composer that takes a message back. Null for one that the server has after all. */
 async function homeOf(message: UnsentMessage): Promise<string | null> {
-  const { id, taskId, sentAt, isTaken, isNew } = message
+  const { id, taskId, text, sentAt, isTaken, isAnswer, isNew } = message
   // A task that the server never named is gone with its page, and a new one can take its text.
   const isUnnamed = isTemporaryId(taskId)
   if (sentAt === null && !isNew) return isUnnamed ? 'new' : taskId
   if (isTaken && (await fetchInFlightStatus(taskId)).in_flight) {
-    if (!message.isAnswer) giveToTurn(message)
+    // The turn that has it may still give it back.
+    const taken = { ...makeMessage(text, [], { id }), ...leaving('taken') }
+    if (!isAnswer) enqueueMessage(taskId, taken)
     return null
   }
   const own = await messagesOf(isUnnamed ? id : taskId)
@@ -126,11 +128,6 @@ async function homeOf(message: UnsentMessage): Promise<string | null> {
   const history = withOwnKeys([...(own ?? []), ...others], [{ ...message, sentAt: sentAt ?? 0 }])
   if (keysIn(history).has(id)) return null
   return isUnnamed || (isNew && !own) ? 'new' : taskId
-}
-
-/** The turn that has it may still give it back. */
-function giveToTurn({ id, taskId, text }: UnsentMessage): void {
-  enqueueMessage(taskId, { ...makeMessage(text, [], { id }), ...leaving('taken') })
 }
 
 /** Servers that keep no names of messages gave such a task one of their own. */

@@ -8,7 +8,7 @@ import {
   type StreamController,
   type TurnCallbacks,
 } from '../../api/turns'
-import type { TaskRecord } from '../../lib/turn/types'
+import type { TaskRecord, TurnActivity } from '../../lib/turn/types'
 import { pageOf, refreshSettledConversation, withPage } from '../data/history'
 import { releaseConversationId } from '../store/held-ids'
 import { isInDoubt, outgoingOf, updateQueueItem } from '../store/queue'
@@ -39,7 +39,7 @@ import {
 } from './failed-turn'
 import { finishTurn } from './finish-turn'
 import { endTaken } from './addons'
-import { followTurn, type EndedTurn, type TurnEnds } from './follow-turn'
+import { followTurn } from './follow-turn'
 
 /**
  * Follows a turn from its first event to whatever its end is.
@@ -51,13 +51,14 @@ export function runTurn(
   sentId?: string,
 ): void {
   addId(inFlightIds, work.id)
-  const failed: TurnEnds['failed'] = (ended, message, details) => {
-    const isThere = details.code === 'already_received'
-    if (sentId && (isThere || details.code === 'turn_in_progress')) {
-      void joinOther(work, sentId, isThere)
-    } else void endFailedTurn(ended, { message, details })
+  const onEnd = (activity: TurnActivity, failure?: TurnFailure) => {
+    if (!failure) return finishTurn(work, activity)
+    const { code } = failure.details
+    const isThere = code === 'already_received'
+    if (sentId && (isThere || code === 'turn_in_progress')) void joinOther(work, sentId, isThere)
+    else void endFailedTurn(work, activity, failure)
   }
-  followTurn(work, open, { done: finishTurn, failed }, sentId)
+  followTurn(work, open, onEnd, sentId)
 }
 
 /**
@@ -81,11 +82,13 @@ function waitAgain(work: TaskWork, id: string): void {
   dropUnsentRow(work.id, id)
 }
 
-async function endFailedTurn(ended: EndedTurn, failure: TurnFailure): Promise<void> {
-  const { work, activity } = ended
+async function endFailedTurn(
+  work: TaskWork,
+  activity: TurnActivity,
+  failure: TurnFailure,
+): Promise<void> {
   if (failure.details.code === 'cancelled') {
-    finishTurn({ ...ended, activity: { ...activity, incompleteReason: 'user_stopped' } })
-    return
+    return finishTurn(work, { ...activity, incompleteReason: 'user_stopped' })
   }
   // A task that the server never named stays this window's own.
   if (activity.status !== 'pending') releaseConversationId(work.id)
@@ -97,9 +100,8 @@ async function endFailedTurn(ended: EndedTurn, failure: TurnFailure): Promise<vo
 /** The server runs no such turn any more, and the stream has not told of its end. */
 export function loseTurn(work: TaskWork): void {
   const turn = takeTurn(work)
-  if (!turn) return
-  const ended = { work, activity: turn.activity }
-  void endFailedTurn(ended, { message: '', details: { code: 'interrupted' } })
+  const failure = { message: '', details: { code: 'interrupted' } }
+  if (turn) void endFailedTurn(work, turn.activity, failure)
 }
 
 /** Whoever waited for the turn hears of it, and the next message may go. */
