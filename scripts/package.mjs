@@ -187,6 +187,7 @@ function layOutForSystem(needed) {
   mkdirSync(join(tree, 'usr/bin'), { recursive: true })
   symlinkSync(`../lib/${NAME}/current/bin/brisel`, join(tree, 'usr/bin/brisel'))
   write(join(share, 'applications', `${NAME}.desktop`), written('brisel.desktop'))
+  write(join(tree, 'usr/lib', NAME, 'apparmor'), written('apparmor'))
   const icon = readFileSync(join(root, 'assets/icon.png'))
   write(join(share, 'icons/hicolor/256x256/apps', `${NAME}.png`), icon)
 
