@@ -191,7 +191,7 @@ test('the way back and a push close what is open before they lead elsewhere', as
   await page.getByText('Create slides').waitFor()
 })
 
-test('on a tablet too, the way back closes what lies over the page', async () => {
+test('on a tablet, the way back closes what lies over the page, and comments leave a doc its room', async () => {
   const { browser } = await startHostedPage({ ...PHONE, viewport: { width: 820, height: 1180 } })
   const page = await visit(browser, 'Mira Lund')
   await page.getByRole('button', { name: 'Hide the gallery' }).tap()
@@ -208,4 +208,12 @@ test('on a tablet too, the way back closes what lies over the page', async () =>
   await page.locator('.artifact-viewer').waitFor({ state: 'detached' })
   await page.locator('.composer-textarea').waitFor()
   expect(new URL(page.url()).pathname).toMatch(/^\/c\//)
+
+  await ask(page, '/scenario doc')
+  await page.getByText('Closed the business').first().waitFor()
+  await page.goto(new URL('/artifacts', page.url()).href)
+  await page.getByRole('button', { name: 'Why Team customers left in July' }).tap()
+  await page.getByRole('button', { name: 'Comments' }).tap()
+  await page.getByPlaceholder('Add a comment…').waitFor()
+  await page.getByText('Write to the 31 customers').tap()
 })

@@ -1,4 +1,6 @@
 import { useEffect, useLayoutEffect } from 'react'
+import { endAll } from '../../lib/end-all'
+import { onEvent } from '../../lib/page/on-event'
 import { isTouch } from '../../lib/page/touch'
 import { letWayBackClose } from '../../ui'
 
@@ -29,14 +31,21 @@ function useScreenHeight(isActive: boolean): void {
       // Whoever has enlarged the page sees less of it, but has no less of a screen.
       const height = Math.round(visualViewport.height * visualViewport.scale)
       page.style.setProperty(HEIGHT, `${height}px`)
-      page.toggleAttribute('data-keyboard', window.innerHeight - height > LOWEST_KEYBOARD)
+      // No style sheet can tell that somebody writes in a frame.
+      const place = document.activeElement instanceof HTMLIFrameElement ? 'frame' : 'page'
+      if (window.innerHeight - height > LOWEST_KEYBOARD) page.dataset['keyboard'] = place
+      else delete page.dataset['keyboard']
       // Some have also moved the page up by then, to show the field that now shows by itself.
       if (visualViewport.scale === 1) window.scrollTo(0, 0)
     }
     measure()
-    visualViewport.addEventListener('resize', measure)
+    const end = endAll([
+      onEvent(visualViewport, 'resize', measure),
+      onEvent(window, 'blur', measure),
+      onEvent(window, 'focus', measure),
+    ])
     return () => {
-      visualViewport.removeEventListener('resize', measure)
+      end()
       page.style.removeProperty(HEIGHT)
       page.removeAttribute('data-keyboard')
     }

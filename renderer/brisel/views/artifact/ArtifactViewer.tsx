@@ -40,7 +40,7 @@ function Surface({ onClose }: { readonly onClose: () => void }) {
   const shown = useStore(layers.shown)
   const isEditing = useCanEditLive() && shown === 'source'
   const hasStats = useHasStats()
-  // There it lies over the page.
+  // There it takes the page's room.
   const { isNarrow } = useViewportBreakpoints()
   const isCovered = isEditing || shown === 'comments' || (hasStats && shown === 'stats')
   useWayBack(isNarrow && isCovered, () => shown && layers.toggle(shown))
