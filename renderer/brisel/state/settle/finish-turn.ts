@@ -15,7 +15,8 @@ import { withFinishedTurn } from './live-row'
 /** A turn came to its end: its answer takes the place of the live row. */
 export function finishTurn(work: TaskWork, activity: TurnActivity): void {
   const finished = promoteBodyToAnswer(activity)
-  releaseConversationId(work.id)
+  // A task that the server never named stays this window's own.
+  if (activity.status !== 'pending') releaseConversationId(work.id)
   removeId(inFlightIds, work.id)
   changeTask(work.id, (task) => ({
     ...task,
@@ -25,17 +26,19 @@ export function finishTurn(work: TaskWork, activity: TurnActivity): void {
     messages: withFinishedTurn(task.messages, finished),
   }))
   const answer = answerOf(finished)
+  const wasStopped = work.stopping || finished.incompleteReason === 'user_stopped'
+  trackFirstOutcome({ completed: !wasStopped, isConfigError: isProviderSetupAnswer(answer) })
+  settleWaiters(work, wasStopped ? STOPPED : { ok: true, answer, taskId: work.id })
+  void reloadArtifacts()
+  if (isFirstTurn(work.id)) void reloadTasks()
+  // Whoever stops it here reads the history, and may be about to delete it.
+  if (work.stopping) return
   if (answer !== '' && !isProviderSetupAnswer(answer)) {
     const { assistantMessageId, steps, startedAt } = finished
     saveTurnSteps(work.id, assistantMessageId, steps, startedAt)
   }
-  const wasStopped = work.stopping || finished.incompleteReason === 'user_stopped'
-  trackFirstOutcome({ completed: !wasStopped, isConfigError: isProviderSetupAnswer(answer) })
-  settleWaiters(work, wasStopped ? STOPPED : { ok: true, answer, taskId: work.id })
   // The turn had ended before anything of it could be followed: only the history has it.
   if (activity.status === 'pending') void refreshSettledConversation(work.id)
-  void reloadArtifacts()
-  if (isFirstTurn(work.id)) void reloadTasks()
   taskFree(work.id)
 }
 
@@ -43,4 +46,4 @@ export function finishTurn(work: TaskWork, activity: TurnActivity): void {
 const isFirstTurn = (id: string): boolean =>
   findTask(id)?.messages.filter(({ role }) => role === 'user').length === 1
 
-export const STOPPED = { ok: false, error: 'The task was stopped.' } as const
+const STOPPED = { ok: false, error: 'The task was stopped.' } as const

@@ -2,27 +2,17 @@ import { sharedTranslator } from '../../../lib/i18n'
 import { pause } from '../../../lib/pause'
 import { isTemporaryId } from '../../../lib/temporary-id'
 import { cancelResponse, cancelScratchpad } from '../../api/turns'
+import { createTurnActivity } from '../../lib/turn/turn-activity'
 import type { DisplayMessage, QueuedMessage, TurnStep } from '../../lib/turn/types'
 import { fetchConversationWithRetry, withPage } from '../data/history'
 import { returnToComposer } from './redirect'
-import { releaseConversationId } from '../store/held-ids'
 import { notify } from '../store/toasts'
 import { isInDoubt, outgoingOf, removeFromQueue, updateQueueItem } from '../store/queue'
 import { taskFree } from '../store/task-free'
 import { changeTask, findTask } from '../store/tasks'
-import {
-  inFlightIds,
-  isFollowed,
-  liveSteps,
-  removeId,
-  settleWaiters,
-  takeTurn,
-  workOf,
-  type TaskWork,
-} from '../store/work'
+import { isFollowed, liveSteps, takeTurn, workOf, type TaskWork } from '../store/work'
 import { HISTORY_TIMEOUT_MS } from './failed-turn'
-import { STOPPED } from './finish-turn'
-import { withFinishedTurn } from './live-row'
+import { finishTurn } from './finish-turn'
 
 interface StopRequest {
   readonly taskId: string | null
@@ -66,8 +56,7 @@ async function stop(work: TaskWork, silent: boolean): Promise<boolean> {
     notify({ type: 'danger', title: sharedTranslator('app')('tasks.stopFailed') })
     return false
   }
-  settleWaiters(work, STOPPED)
-  endHere(work)
+  if (!hadEnded) endHere(work)
   if (code) void cancelScratchpad(code)
   const isRead = !silent && !hadEnded && (await readAgain(work))
   // An answer belongs to its turn. So does what joined it, where the person deletes both.
@@ -99,19 +88,10 @@ export async function untilNamed(work: TaskWork): Promise<void> {
 
 /** What had streamed so far stays, until the history tells it better. */
 function endHere(work: TaskWork): void {
-  const turn = takeTurn(work)
-  // A task that the server never named stays this window's own.
-  if (turn && turn.activity.status !== 'pending') releaseConversationId(work.id)
+  const { activity } = takeTurn(work) ?? { activity: createTurnActivity() }
   work.sending = null
   work.generation += 1
-  removeId(inFlightIds, work.id)
-  changeTask(work.id, (task) => {
-    if (!task.messages.some(isStreaming)) return task
-    const messages = turn
-      ? withFinishedTurn(task.messages, { ...turn.activity, incompleteReason: 'user_stopped' })
-      : task.messages.filter((row) => !isStreaming(row) && row.role !== 'activity')
-    return { ...task, status: 'idle', messages }
-  })
+  finishTurn(work, { ...activity, incompleteReason: 'user_stopped' })
 }
 
 async function readAgain(work: TaskWork): Promise<boolean> {
