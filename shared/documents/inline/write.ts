@@ -82,10 +82,14 @@ function withSpaceOutside(runs: readonly InlineRun[]): readonly InlineRun[] {
     ]
   })
   const isSpace = ({ kind, text }: InlineRun) => kind === 'text' && text.trim() === ''
-  return parts.map((run, at) => {
-    if (!isSpace(run)) return run
-    const before = parts.slice(0, at).findLast((part) => !isSpace(part))
-    const after = parts.slice(at + 1).find((part) => !isSpace(part))
+  const words = parts.filter((part) => !isSpace(part))
+  let passed = 0
+  return parts.map((run) => {
+    if (!isSpace(run)) {
+      passed += 1
+      return run
+    }
+    const [before, after] = [words[passed - 1], words[passed]]
     const around = sharedMarks(before?.marks ?? [], after?.marks ?? [])
     // Between two bold words a space is as good as bold, and they stay together.
     const unseen = around.findIndex((mark) => mark !== 'strong' && mark !== 'em')
