@@ -1,7 +1,6 @@
 import { constants, readFileSync, renameSync } from 'node:fs'
 import {
   chmod,
-  lstat,
   mkdtemp,
   readdir,
   readFile,
@@ -106,13 +105,6 @@ export const isFile = (path: string) =>
 export const isFolder = (path: string) =>
   stat(path).then(
     (info) => info.isDirectory(),
-    () => false,
-  )
-
-/** Also to something that is not there. */
-export const isLink = (path: string) =>
-  lstat(path).then(
-    (info) => info.isSymbolicLink(),
     () => false,
   )
 

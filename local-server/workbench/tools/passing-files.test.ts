@@ -1,6 +1,7 @@
 import {
   existsSync,
   linkSync,
+  mkdirSync,
   readdirSync,
   readFileSync,
   symlinkSync,
@@ -44,14 +45,16 @@ it.skipIf(!canHold)('a task’s programs find their caches again, and nobody els
 const CALLS = `require('net').connect('here').on('error', () => console.log('nobody'))`
 
 it.skipIf(!canHold)('reaches no program, and no other project, from a task’s folder', async () => {
-  const folder = testFolder({ 'node_modules/a/index.js': 'a' })
+  const folder = testFolder({ 'app/node_modules/a/index.js': 'a' })
   const shared = join(testFolder(), 'a')
-  linkSync(join(folder, 'node_modules/a/index.js'), shared)
+  linkSync(join(folder, 'app/node_modules/a/index.js'), shared)
   const server = createServer((one) => one.end()).listen(join(folder, 'here'))
   onTestFinished(() => void server.close())
-  const lines = ['echo b > node_modules/a/index.js', `node -e "${CALLS}"`]
+  // Further down nobody would look for packages.
+  const hides = 'mkdir -p 1/2/3/4; mv app 1/2/3/4 2>&1 | grep -o busy'
+  const lines = [`echo b > app/node_modules/a/index.js; ${hides}`, `node -e "${CALLS}"`]
   const stays = 'setsid sh -c "sleep 0.5; touch late" >/dev/null 2>&1 &'
-  expect(await runIn(folder, ...lines, stays, 'git init -q')).toEqual(['', 'nobody', '', ''])
+  expect(await runIn(folder, ...lines, stays, 'git init -q')).toEqual(['busy', 'nobody', '', ''])
   await wait(1000)
   const left = ['late', '.git/config'].filter((name) => existsSync(join(folder, name)))
   expect([readFileSync(shared, 'utf8'), left]).toEqual(['a', []])
@@ -77,6 +80,7 @@ it.skipIf(!canHold)(
   'begins no repository where Git would go into one for whoever looks',
   async () => {
     const folder = testRepository({ 'a.txt': 'a' })
+    mkdirSync(join(folder, 'lib/x'), { recursive: true })
     const commit = gitIn(folder, 'rev-parse', 'HEAD')
     gitIn(folder, 'update-index', '--add', '--cacheinfo', `160000,${commit},lib/x`)
     const [told] = await runIn(folder, 'mv lib other; git init -q lib/x; git init -q own')

@@ -1,6 +1,6 @@
-import { realpath } from 'node:fs/promises'
+import { lstat, realpath } from 'node:fs/promises'
 import { dirname, join, relative, resolve, sep } from 'node:path'
-import { isLink, leadsInside } from '../../../node/files'
+import { leadsInside } from '../../../node/files'
 import { textsOf } from '../../../shared/json'
 import { pathAsTyped } from '../../reading/peoples-files'
 import type { Session } from '../records'
@@ -52,7 +52,11 @@ export async function realPlace(path: string): Promise<string> {
   const real = await realpath(path).catch(() => null)
   if (real !== null) return real
   // A link to something that is not there would be followed by whoever writes to it.
-  if (await isLink(path)) throw new OutsideError(`${path} is a link that leads nowhere.`)
+  const isLink = await lstat(path).then(
+    (info) => info.isSymbolicLink(),
+    () => false,
+  )
+  if (isLink) throw new OutsideError(`${path} is a link that leads nowhere.`)
   const parent = dirname(path)
   return parent === path ? path : join(await realPlace(parent), relative(parent, path))
 }
