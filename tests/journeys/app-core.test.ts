@@ -123,16 +123,20 @@ test('messages wait for the running turn, or join it when the person says so', a
   expect(page.queueOf(id)).toEqual([])
 })
 
-test('a stop ends the turn here and there, and gives back what waited', async () => {
+test('a stop ends the turn here and there, and gives back what waited, and what was not read', async () => {
   const server = await startServer(5)
   const page = await openPage(server.port)
   const id = await startAndWork(page, '/scenario long')
+  await page.sendInTask('Mind the allergens', [])
+  await until(() => expect(page.queueOf(id)).toMatchObject([{ state: 'waiting' }]))
+  await page.handleAddQueuedToTask(id, page.queueOf(id)[0]?.id ?? '')
+  expect(page.outgoingOf(id)).toMatchObject([{ state: 'taken' }])
   await page.sendInTask('Too late', [])
   await page.stopTask({ taskId: id })
   expect(page.rows()).toBe('user assistant')
   expect(page.last()).toMatchObject({ incompleteReason: 'user_stopped' })
-  expect(page.queueOf(id)).toEqual([])
-  expect(page.getComposerDraft(id)).toBe('Too late')
+  expect(page.outgoingOf(id)).toEqual([])
+  expect(page.getComposerDraft(id)).toBe('Mind the allergens\nToo late')
   // Nothing runs on that would refuse the next message.
   await page.sendInTask('/scenario hello', [])
   await until(() => expect(page.rows()).toBe('user assistant user assistant'))

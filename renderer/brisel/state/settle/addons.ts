@@ -10,7 +10,7 @@ import { trackAddonAdded, trackAddonOverridden, trackAddonQueued } from '../../l
 import { holdsDocumentRequest, mapAddonResult, type AddonResult } from '../../lib/turn/addons/offer'
 import { isAddonStep } from '../../lib/turn/addons/steps'
 import { keysIn } from '../../lib/turn/arrival'
-import type { QueuedMessage, TurnStep } from '../../lib/turn/types'
+import type { AddonState, QueuedMessage, TurnStep } from '../../lib/turn/types'
 import { notify } from '../store/toasts'
 import {
   enqueueMessage,
@@ -37,7 +37,10 @@ function inject(taskId: string, event: JsonRecord): boolean {
   return true
 }
 
-const RETURNED = { state: 'waiting', queuedReason: 'returned' } as const
+const notTaken = (queuedReason: string | null | undefined) =>
+  ({ state: 'waiting', queuedReason, sentAt: undefined }) as const
+/** Its turn is over, and nobody has told what became of it. */
+const LEFT_OVER = { state: 'waiting', queuedReason: 'returned' } as const
 
 /** Hands a message to the running turn. What that does not take waits on. */
 async function offer(
@@ -52,13 +55,9 @@ async function offer(
     const { addonId, decidedBy } = result
     const event = { local_key: id, addon_id: addonId, text, decided_by: decidedBy }
     const isShown = inject(taskId, { state: 'added', ...event })
-    // Where the turn has ended meanwhile, the server knows whether the agent has read it.
-    updateQueueItem(id, isShown ? { state: 'taken' } : RETURNED)
+    updateQueueItem(id, isShown ? { state: 'taken' } : LEFT_OVER)
   } else if (result.unclear) updateQueueItem(id, { state: 'unconfirmed' })
-  else {
-    const reason = force ? queuedReason : result.reason
-    updateQueueItem(id, { state: 'waiting', queuedReason: reason, sentAt: undefined })
-  }
+  else updateQueueItem(id, notTaken(force ? queuedReason : result.reason))
   return result
 }
 
@@ -123,20 +122,23 @@ export function handleResendQueued(taskId: string, itemId: string): void {
 export function onStreamSteps(taskId: string, steps: readonly TurnStep[]): void {
   for (const { data } of steps.filter(isAddonStep)) {
     const message = outgoingOf(taskId).find(({ id }) => id === data.local_key)
-    const isTaken = data.state === 'added' || data.state === 'read'
-    if (message?.state === 'waiting' || message?.state === 'unconfirmed') {
-      if (isTaken) updateQueueItem(message.id, leaving('taken'))
-    } else if (message?.state === 'taken') {
-      if (data.state === 'returned') trackAddonQueued('returned')
-      if (data.state === 'returned') waitAnew(message, 'returned')
-      if (data.state === 'withdrawn') waitAnew(message, 'moved')
-    }
+    if (message) noteStep(message, data.state)
   }
 }
 
-/** The turn knows its old name, and may be offered it once more. */
-function waitAnew({ id, taskId }: OutgoingMessage, queuedReason: string): void {
-  updateQueueItem(id, { id: makeMessageKey(), state: 'waiting', queuedReason, sentAt: undefined })
+function noteStep({ id, taskId, state }: OutgoingMessage, told: AddonState): void {
+  const isTaken = told === 'added' || told === 'read'
+  if (isTaken && (state === 'waiting' || state === 'unconfirmed')) {
+    updateQueueItem(id, leaving('taken'))
+  }
+  if (state !== 'taken' || (told !== 'returned' && told !== 'withdrawn')) return
+  if (told === 'returned') {
+    trackAddonQueued('returned')
+    updateQueueItem(id, notTaken('returned'))
+  } else {
+    // The turn goes on. It knows the old name, and may be offered the message once more.
+    updateQueueItem(id, { ...notTaken('moved'), id: makeMessageKey() })
+  }
   taskFree(taskId)
 }
 
@@ -145,6 +147,6 @@ export function endTaken(taskId: string, steps: readonly TurnStep[] = []): void 
   const read = keysIn([{ role: 'assistant', steps }])
   for (const { id, state } of outgoingOf(taskId)) {
     if (state === 'answer' || (state === 'taken' && read.has(id))) removeFromQueue(id)
-    else if (state === 'taken') updateQueueItem(id, RETURNED)
+    else if (state === 'taken') updateQueueItem(id, LEFT_OVER)
   }
 }

@@ -10,6 +10,7 @@ import { releaseConversationId } from '../store/held-ids'
 import { taskFree } from '../store/task-free'
 import { changeTask, findTask } from '../store/tasks'
 import { inFlightIds, removeId, settleWaiters, type TaskWork } from '../store/work'
+import { endTaken } from './addons'
 import { withFinishedTurn } from './live-row'
 
 /** A turn came to its end: its answer takes the place of the live row. */
@@ -25,6 +26,7 @@ export function finishTurn(work: TaskWork, activity: TurnActivity): void {
     updatedAt: Date.now(),
     messages: withFinishedTurn(task.messages, finished),
   }))
+  endTaken(work.id, finished.steps)
   const answer = answerOf(finished)
   const wasStopped = work.stopping || finished.incompleteReason === 'user_stopped'
   trackFirstOutcome({ completed: !wasStopped, isConfigError: isProviderSetupAnswer(answer) })

@@ -10,7 +10,7 @@ import type { TurnActivity, TurnStep, TurnStreamEvent } from '../../lib/turn/typ
 import { noteArrived } from '../data/history'
 import { noteCheckEvent } from '../data/page-checks'
 import { noteArtifactSteps } from '../data/artifacts'
-import { endTaken, onStreamSteps } from './addons'
+import { onStreamSteps } from './addons'
 import { answerForPerson } from './questions'
 import { redirectQueuedAnswer } from './redirect'
 import { renameTask } from '../store/task-id'
@@ -98,9 +98,7 @@ export function followTurn(
     onDone(id) {
       if (!isFollowed()) return
       if (id && isTemporaryId(work.id)) renameTask(work, id)
-      const activity = end()
-      endTaken(work.id, activity.steps)
-      onEnd(activity)
+      onEnd(end())
     },
     onError(message, details) {
       if (isFollowed()) onEnd(end(), { message, details })

@@ -7,7 +7,7 @@ import type { DisplayMessage, QueuedMessage, TurnStep } from '../../lib/turn/typ
 import { fetchConversationWithRetry, withPage } from '../data/history'
 import { returnToComposer } from './redirect'
 import { notify } from '../store/toasts'
-import { isInDoubt, outgoingOf, removeFromQueue, updateQueueItem } from '../store/queue'
+import { isInDoubt, outgoingOf, updateQueueItem } from '../store/queue'
 import { taskFree } from '../store/task-free'
 import { changeTask, findTask } from '../store/tasks'
 import { isFollowed, liveSteps, takeTurn, workOf, type TaskWork } from '../store/work'
@@ -58,16 +58,11 @@ async function stop(work: TaskWork, silent: boolean): Promise<boolean> {
   }
   if (!hadEnded) endHere(work)
   if (code) void cancelScratchpad(code)
-  const isRead = !silent && !hadEnded && (await readAgain(work))
-  // An answer belongs to its turn. So does what joined it, where the person deletes both.
-  const goesAlong = ({ state }: QueuedMessage) =>
-    state === 'answer' || (silent && state === 'taken')
-  const waiting = outgoingOf(work.id).filter(({ id }) => before.has(id))
-  for (const { id } of waiting.filter(goesAlong)) removeFromQueue(id)
-  // The history tells what the agent has read. Of what may be on its way, only the person can ask again.
+  const isRead = silent || (!hadEnded && (await readAgain(work)))
+  // The turn gives back what it has not read. Of what may be on its way, only the person can ask again.
   const isUnclear = (message: QueuedMessage) =>
-    isInDoubt(message) || (message.state === 'taken' && !isRead)
-  const left = waiting.filter((message) => !goesAlong(message))
+    isInDoubt(message) && !(isRead && message.queuedReason === 'returned')
+  const left = outgoingOf(work.id).filter(({ id }) => before.has(id))
   for (const { id } of left.filter(isUnclear)) updateQueueItem(id, { state: 'unconfirmed' })
   returnToComposer(
     work.id,
