@@ -58,16 +58,24 @@ async function callOf(cwd: string, args: readonly string[], { env, withHooks }: 
   }
 }
 
-/**
- * Where the hooks lie that a copy lacks: some are made when a project is set up, in a folder that Git ignores. To a
- * commit that skips them, checks that never ran would look like passed ones.
- */
-async function missingHooks(cwd: string): Promise<readonly string[]> {
+/** Where the repository around a folder has its hooks, if that is in a folder of its own: from its top, or whole. */
+export async function hooksOf(cwd: string): Promise<string | undefined> {
   const set = await askGit(cwd, ['config', '--type=path', '--get-all', 'core.hooksPath'])
   // The last is what keeps hooks from running now.
-  const name = set?.split('\n').at(-2)
+  return set?.split('\n').at(-2)
+}
+
+/**
+ * Where the hooks lie that a copy lacks: some are made when a project is set up, in a folder that Git ignores. To a
+ * commit that skips them, checks that never ran would look like passed ones. What came to lie there since can be from
+ * anybody, and no review shows it.
+ */
+async function missingHooks(cwd: string): Promise<readonly string[]> {
+  const name = await hooksOf(cwd)
   const top = await askGit(cwd, ['rev-parse', '--show-toplevel'])
-  if (!name || !top || isAbsolute(name) || (await isFolder(join(top, name)))) return []
+  if (!name || !top || isAbsolute(name)) return []
+  if ((await askGit(top, [LITERALLY, 'ls-files', '--error-unmatch', '--', name])) !== null)
+    return []
   // The person's own folder comes first there.
   const trees = await askGit(cwd, ['worktree', 'list', '--porcelain'])
   const [, theirs = ''] = /^worktree (.+)/.exec(trees ?? '') ?? []

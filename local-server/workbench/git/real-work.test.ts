@@ -378,6 +378,10 @@ it('runs the hooks that a copy lacks, and none where it only looks', async () =>
   const folder = copyOf(source)
   writeFiles(folder.workspace_path, { 'a.txt': 'b\n' })
   await expect(commit(folder)).rejects.toThrow('No tests')
+  // As a task's own programs could make them.
+  writeFiles(folder.workspace_path, { '.husky/_/pre-commit': '#!/bin/sh\n' })
+  chmodSync(join(folder.workspace_path, '.husky/_/pre-commit'), 0o755)
+  await expect(commit(folder)).rejects.toThrow('No tests')
   expect(await apply(folder)).toEqual([])
 })
 
