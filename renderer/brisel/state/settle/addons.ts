@@ -56,8 +56,10 @@ async function offer(
     const event = { local_key: id, addon_id: addonId, text, decided_by: decidedBy }
     const isShown = inject(taskId, { state: 'added', ...event })
     updateQueueItem(id, isShown ? { state: 'taken' } : LEFT_OVER)
+    trackAddonAdded(decidedBy, force ? 'queue' : 'send')
   } else if (result.unclear) updateQueueItem(id, { state: 'unconfirmed' })
   else updateQueueItem(id, notTaken(force ? queuedReason : result.reason))
+  taskFree(taskId)
   return result
 }
 
@@ -67,12 +69,9 @@ export async function offerAddon(taskId: string, message: QueuedMessage): Promis
   enqueueMessage(taskId, { ...message, ...leaving('addonOffer') })
   inject(taskId, { state: 'sending', local_key: id, text })
   const result = await offer(taskId, message, false)
-  if (result.action === 'added') trackAddonAdded(result.decidedBy, 'send')
-  else {
-    trackAddonQueued(result.reason)
-    inject(taskId, { state: 'discarded', local_key: id })
-  }
-  taskFree(taskId)
+  if (result.action === 'added') return
+  trackAddonQueued(result.reason)
+  inject(taskId, { state: 'discarded', local_key: id })
 }
 
 /** Where the server may have a message, only sending it as one of its own can tell. */
@@ -89,12 +88,9 @@ export async function handleAddQueuedToTask(taskId: string, itemId: string): Pro
   updateQueueItem(itemId, leaving('addonPending'))
   const result = await offer(taskId, item, true)
   trackAddonOverridden('to_task', result.action === 'added' ? 'added' : result.reason)
-  if (result.action === 'added') trackAddonAdded(result.decidedBy, 'queue')
-  else if (!result.unclear) {
-    const title = sharedTranslator('app')('addon.stayQueued', { agent: agentLabel.get() })
-    notify({ type: 'info', title })
-  }
-  taskFree(taskId)
+  if (result.action === 'added' || result.unclear) return
+  const title = sharedTranslator('app')('addon.stayQueued', { agent: agentLabel.get() })
+  notify({ type: 'info', title })
 }
 
 /** The person moves an added message back to the queue. */

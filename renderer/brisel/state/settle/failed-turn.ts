@@ -109,7 +109,7 @@ export function settledTask(task: TaskRecord, page: ConversationPage): TaskRecor
 const isLiveRole = (role: DisplayMessage['role']): boolean =>
   role === '_streaming' || role === 'activity'
 
-export const isLostRow = ({ role, _dropped }: DisplayMessage): boolean =>
+const isLostRow = ({ role, _dropped }: DisplayMessage): boolean =>
   role === 'error' && _dropped === true
 
 function failedTask(task: TaskRecord, failure: TurnFailure, lost: boolean): TaskRecord {

@@ -6,7 +6,6 @@ import type { TurnActivity } from '../../lib/turn/types'
 import { refreshSettledConversation } from '../data/history'
 import { reloadArtifacts } from '../data/artifacts'
 import { reloadTasks } from '../data/refresh'
-import { releaseConversationId } from '../store/held-ids'
 import { taskFree } from '../store/task-free'
 import { changeTask, findTask } from '../store/tasks'
 import { inFlightIds, removeId, settleWaiters, type TaskWork } from '../store/work'
@@ -16,8 +15,6 @@ import { withFinishedTurn } from './live-row'
 /** A turn came to its end: its answer takes the place of the live row. */
 export function finishTurn(work: TaskWork, activity: TurnActivity): void {
   const finished = promoteBodyToAnswer(activity)
-  // A task that the server never named stays this window's own.
-  if (activity.status !== 'pending') releaseConversationId(work.id)
   removeId(inFlightIds, work.id)
   changeTask(work.id, (task) => ({
     ...task,

@@ -15,7 +15,7 @@ import { answerForPerson } from './questions'
 import { redirectQueuedAnswer } from './redirect'
 import { renameTask } from '../store/task-id'
 import { changeTask } from '../store/tasks'
-import { registerTurn, type LiveTurn, type TaskWork } from '../store/work'
+import { registerTurn, takeTurn, type LiveTurn, type TaskWork } from '../store/work'
 import type { TurnFailure } from './failed-turn'
 import { withLiveRow } from './live-row'
 
@@ -73,7 +73,7 @@ export function followTurn(
     if (textTimer !== undefined) frames.request()
     clearTimeout(textTimer)
     frames.flushPending()
-    work.turn = null
+    takeTurn(work)
     return turn.activity
   }
 

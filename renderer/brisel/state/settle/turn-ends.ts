@@ -1,4 +1,6 @@
 /** How each turn ends, and how one that was lost from sight is found again. */
+import { endAll } from '../../../lib/end-all'
+import { onEvent } from '../../../lib/page/on-event'
 import { isTemporaryId } from '../../../lib/temporary-id'
 import { fetchSessionResult } from '../../api/conversations'
 import { SHORT_REQUEST_TIMEOUT_MS } from '../../api/core'
@@ -10,7 +12,6 @@ import {
 } from '../../api/turns'
 import type { TaskRecord, TurnActivity } from '../../lib/turn/types'
 import { pageOf, refreshSettledConversation, withPage } from '../data/history'
-import { releaseConversationId } from '../store/held-ids'
 import { isInDoubt, outgoingOf, updateQueueItem } from '../store/queue'
 import { onServerBack } from '../store/server'
 import { taskFree } from '../store/task-free'
@@ -31,7 +32,6 @@ import {
 import {
   HISTORY_TIMEOUT_MS,
   endOfTurn,
-  isLostRow,
   settleFailedTurn,
   settledTask,
   withoutReconnecting,
@@ -90,8 +90,6 @@ async function endFailedTurn(
   if (failure.details.code === 'cancelled') {
     return finishTurn(work, { ...activity, incompleteReason: 'user_stopped' })
   }
-  // A task that the server never named stays this window's own.
-  if (activity.status !== 'pending') releaseConversationId(work.id)
   await settleFailedTurn(work, failure)
   void recoverDroppedTurn(work)
   if (!work.isRecovering) endOfWork(work)
@@ -145,26 +143,17 @@ const LOOKS_FOR_MS = 270_000
 const ARRIVES_WITHIN_MS = 30_000
 
 /** Ends early when the machine is online again, or the server is back. */
-function waitForServer(ms: number): Promise<void> {
-  return new Promise((resolve) => {
-    const done = () => {
-      clearTimeout(timer)
-      window.removeEventListener('online', done)
-      endWatch()
-      resolve()
-    }
+const waitForServer = (ms: number): Promise<void> =>
+  new Promise((resolve) => {
+    const done = () => end()
     const timer = setTimeout(done, ms)
-    window.addEventListener('online', done)
-    const endWatch = onServerBack(done)
+    const ends = [() => clearTimeout(timer), onEvent(window, 'online', done), onServerBack(done)]
+    const end = endAll([...ends, resolve])
   })
-}
-
-const lostRowOf = (work: TaskWork) => findTask(work.id)?.messages.findLast(isLostRow)
 
 /** A turn was lost from sight, or nobody knows whether a message has arrived. */
 const isUnclear = (work: TaskWork): boolean =>
-  !work.turn &&
-  ((work.isRecovering && lostRowOf(work) !== undefined) || outgoingOf(work.id).some(isInDoubt))
+  !work.turn && (work.isRecovering || outgoingOf(work.id).some(isInDoubt))
 
 const looking = new Set<TaskWork>()
 
@@ -203,7 +192,7 @@ async function isRecoveryOver(work: TaskWork): Promise<boolean> {
   if (result.status === 'ok') {
     const page = pageOf(result.task, {}, knownIds)
     const isTold = status.in_flight || endOfTurn(page.messages, findTask(work.id)) !== null
-    const merge = isTold && lostRowOf(work) ? settledTask : withPage
+    const merge = isTold && work.isRecovering ? settledTask : withPage
     changeTask(work.id, (task) => merge(task, page))
   }
   if (status.in_flight) {

@@ -7,6 +7,7 @@ import { useCallback } from 'react'
 import { createStore, useStore } from '../../../lib/store'
 import type { StreamController } from '../../api/turns'
 import type { QueuedMessage, TurnActivity, TurnStep } from '../../lib/turn/types'
+import { releaseConversationId } from './held-ids'
 
 /** A turn whose events arrive in this window. */
 export interface LiveTurn {
@@ -138,6 +139,8 @@ export function takeTurn(work: TaskWork): LiveTurn | null {
   const { turn } = work
   work.turn = null
   turn?.controller.abort()
+  // A task that no turn has told of stays this window's own.
+  if (turn && turn.activity.status !== 'pending') releaseConversationId(work.id)
   return turn
 }
 
