@@ -33,17 +33,10 @@ export async function beginTurn(
   stores: Stores,
   turns: Turns,
   conversation: Conversation,
-  {
-    input,
-    localKey,
-    files = [],
-    asDocument = false,
-    docContext,
-    browserOff,
-    isUnattended = false,
-    locale = SOURCE_LOCALE,
-  }: Request,
+  request: Request,
 ): Promise<LiveTurn> {
+  const { input, localKey, files = [], asDocument = false, docContext, browserOff } = request
+  const { isUnattended = false, locale = SOURCE_LOCALE } = request
   const { conversations, attachments, artifacts } = stores
   const log = conversations.messages(conversation.id)
   await turns.writeMissing(conversation.id)

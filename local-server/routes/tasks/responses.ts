@@ -176,14 +176,12 @@ async function answerMessage(
   const title = titleOf(inOwnWords(splitContext(input).shown)) || (files[0]?.name ?? '')
   if (stores.conversations.isGone(id)) return notFound('This task')
   const conversation = await conversationFor(stores, id, title, body)
-  const asDocument = body.output === 'doc'
-  const docContext = isRecord(body.doc_context) ? body.doc_context : undefined
   const turn = await beginTurn(stores, turns, conversation, {
     input,
     localKey,
     files,
-    asDocument,
-    docContext,
+    asDocument: body.output === 'doc',
+    docContext: isRecord(body.doc_context) ? body.doc_context : undefined,
     browserOff: body.browser === 'off',
     locale,
   })

@@ -84,7 +84,7 @@ export async function sendInTask(
   const work = workOf(target.id)
   const taken = attachments ?? composerAttachments(work.id)
   const { docContext = takeDocContext(work.id) } = options
-  const { disabledConnections = findTask(work.id)?.disabledConnections } = options
+  const disabledConnections = findTask(work.id)?.disabledConnections
   const id = options.id ?? (attachments ? undefined : composerMessageId(work.id, text))
   const item = makeMessage(text, taken, { ...options, id, disabledConnections, docContext })
   try {
@@ -187,7 +187,7 @@ async function startTurn({ work, item, options }: Message): Promise<void> {
     renameTask(work, serverIdOf(work))
     const form = connectFormContextText(getFormValuesSnapshot(work.id))
     const context = withContext(form, sent.context, takePageProblems(work.id)).trim()
-    const picks = picksFor(findTask(work.id), options)
+    const picks = picksFor(findTask(work.id), options.modelOverride)
     beginTurn(work, item, { ...sent, context, options: { ...place, ...picks } })
   } catch (error) {
     work.sending = null
@@ -210,17 +210,13 @@ async function placeFor(work: TaskWork, attachments: readonly MessageAttachment[
 }
 
 /** The server keeps a task's picks: going back to "let it choose" has to be said. */
-function picksFor(task: TaskRecord | undefined, options: FollowUpOptions) {
-  const { modelOverride, effortOverride } = options
+function picksFor(task: TaskRecord | undefined, wanted?: string) {
+  const { model = null, reasoningEffort } = task ?? {}
   const resetPicks = [
-    ...(!modelOverride && task?.model === MODEL_ROUTER_ID ? ['model'] : []),
-    ...(effortOverride === undefined && task?.reasoningEffort === '' ? ['reasoning_effort'] : []),
+    ...(!wanted && model === MODEL_ROUTER_ID ? ['model'] : []),
+    ...(reasoningEffort === '' ? ['reasoning_effort'] : []),
   ]
-  return {
-    model: modelOverride ?? task?.model ?? null,
-    reasoningEffort: (effortOverride ?? task?.reasoningEffort) || null,
-    resetPicks,
-  }
+  return { model: wanted ?? model, reasoningEffort: reasoningEffort || null, resetPicks }
 }
 
 // --- The queue ------------------------------------------------------------------------------

@@ -9,8 +9,6 @@ export interface NewTaskOptions {
   readonly project?: ProjectRecord | null
   /** An id that the caller has allocated. */
   readonly conversationId?: string | null
-  /** The id of the local row where no model provider is set up. */
-  readonly placeholderId?: string
   /** Without them, those of the composer where `fromComposer` is set. */
   readonly attachments?: readonly MessageAttachment[]
   /** Takes the composer's attachments, and clears them. */
@@ -18,7 +16,6 @@ export interface NewTaskOptions {
   /** Starts without leaving the screen that is shown. */
   readonly background?: boolean
   readonly disabledConnections?: readonly ConnectionRef[]
-  readonly browserOff?: boolean
   /** The page in the browser beside the screen doesn't go along. */
   readonly leaveBrowserPage?: boolean
   readonly harness?: string
@@ -35,11 +32,9 @@ export interface FollowUpOptions {
   readonly id?: string
   /** Without it the open task. */
   readonly targetTask?: TaskRecord
-  readonly disabledConnections?: readonly ConnectionRef[]
   /** Never takes the text as the answer to an open question. */
   readonly skipPendingAnswer?: boolean
   readonly docContext?: DocContext | null
   readonly output?: unknown
   readonly modelOverride?: string
-  readonly effortOverride?: string
 }

@@ -12,7 +12,7 @@ import { runnableGeneral, selectedRunnableProject } from '../store/projects'
 import { makeMessage } from '../store/queue'
 import { showTask } from '../store/selection'
 import { putTaskFirst } from '../store/tasks'
-import { titleFor, userRow } from './start-task'
+import { newTaskRow, titleFor, userRow } from './start-task'
 
 const HARNESS = 'claude-code'
 
@@ -45,28 +45,14 @@ export async function startCodingTask(text: string, given?: ProjectRecord): Prom
   const model = modelNow()
   if (!model) throw new Error(t('codeMode.needModel'))
   await requireKey()
-  const { name, id: projectId, path } = project
-  const title = titleFor(text)
-  const fields = { project: name, projectId, topic: title, harness: HARNESS, model }
+  const { name, id: projectId } = project
+  const fields = { project: name, projectId, topic: titleFor(text), harness: HARNESS, model }
   const { id } = await createConversation(fields).catch((error: unknown) => {
     throw error instanceof ApiError ? error : new Error(t('codeMode.createFailed'))
   })
   // Its tool may not start today. The page can say so, but not keep the message.
   await host.keepCodingMessage(id, text).catch(() => undefined)
-  putTaskFirst({
-    id,
-    title,
-    subtitle: t('common.justNow'),
-    status: 'idle',
-    messages: [userRow(makeMessage(text))],
-    messagesStatus: 'loaded',
-    projectName: name,
-    projectId: projectId ?? null,
-    projectPath: path,
-    harness: HARNESS,
-    model,
-    attachments: [],
-    disabledConnections: [],
-  })
+  const messages = [userRow(makeMessage(text))]
+  putTaskFirst({ ...newTaskRow(id, text, project), messages, harness: HARNESS, model })
   showTask(id)
 }

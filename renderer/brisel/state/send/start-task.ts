@@ -89,7 +89,7 @@ export async function startNewTask(text: string, options: NewTaskOptions = {}): 
     messages: [userRow(message, sent.merged)],
     harness: options.harness ?? null,
     disabledConnections: message.disabledConnections,
-    browserOff: options.browserOff ?? picks.browserOff,
+    browserOff: picks.browserOff,
   }
   const work = workOf(id)
   work.sending = message
@@ -128,7 +128,7 @@ function refuseForeignProject(given: ProjectRecord | null | undefined): void {
   }
 }
 
-function newTaskRow(
+export function newTaskRow(
   id: string,
   text: string,
   project: ProjectRecord | null,
@@ -155,7 +155,7 @@ function newTaskRow(
 /** The text stays to be read and sent again, below it how to connect a provider. */
 function showUnsentTask(message: QueuedMessage, options: NewTaskOptions): void {
   const project = options.project ?? selectedRunnableProject() ?? runnableGeneral() ?? null
-  const id = options.placeholderId ?? makeTemporaryId()
+  const id = makeTemporaryId()
   enqueueMessage(id, { ...message, attachments: [], state: 'sent' })
   putTaskFirst(newTaskRow(id, message.text, project))
   showUnsent(id, userRow(message), NEEDS_PROVIDER)
