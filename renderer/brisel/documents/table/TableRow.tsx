@@ -135,6 +135,10 @@ function Cell(props: TableRowProps & { readonly column: DocColumn; readonly at: 
   )
 }
 
+const SHORTEST_LONG_TEXT = 40
+
+export const isLongText = ({ length }: string): boolean => length >= SHORTEST_LONG_TEXT
+
 export const TableRow = memo(function TableRow(props: TableRowProps) {
   const { columns, editable } = props
   return (
@@ -146,6 +150,7 @@ export const TableRow = memo(function TableRow(props: TableRowProps) {
           className={cx(
             columnRules(column.kind).isNumeric && 'is-number',
             CELLS[columnKind(column.kind)] && 'is-fixed',
+            isLongText(cellText(props.row.cells, column.id)) && 'is-long',
           )}
         >
           {at === 0 && editable && <RowMenu {...props} />}

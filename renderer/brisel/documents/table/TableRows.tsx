@@ -13,7 +13,7 @@ import {
 import { inlinePlainText } from '../text/inline'
 import type { RowGroup } from './row-groups'
 import { rowWords } from './row-words'
-import { TableRow, type TableActions } from './TableRow'
+import { isLongText, TableRow, type TableActions } from './TableRow'
 import './table.css'
 
 const ROW_PX = 33
@@ -109,7 +109,13 @@ const Widths = memo(function Widths({
     <tbody className="doc-widths" aria-hidden="true">
       <tr>
         {columns.map(({ id, kind }, at) => (
-          <td key={id} className={cx(columnRules(kind).isNumeric && 'is-number')}>
+          <td
+            key={id}
+            className={cx(
+              columnRules(kind).isNumeric && 'is-number',
+              isLongText(widest[at] ?? '') && 'is-long',
+            )}
+          >
             <span className={cx('doc-cell', columnRules(kind).hasOptions && 'doc-status')}>
               {widest[at]}
             </span>
