@@ -42,7 +42,7 @@ export function SharePanel(props: SharePanelProps) {
             variant="primary"
             busy={phase === 'publishing'}
             busyLabel={t('publish.sharingBusy')}
-            disabled={phase !== 'idle' || !menu.isReady}
+            disabled={phase !== 'idle' || !menu.isReady || isSignedOut}
             onClick={menu.apply}
           >
             {t('publish.share')}
