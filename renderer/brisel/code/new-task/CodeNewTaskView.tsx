@@ -93,6 +93,7 @@ export function CodeNewTaskView(props: CodeNewTaskViewProps) {
               isLocal={isLocal}
               busy={busy}
               onProjectChange={changeProject}
+              onFolderAsked={goOn}
               onOpenProjectSettings={onOpenProjectSettings}
               onCreateProject={props.onCreateProject}
             />

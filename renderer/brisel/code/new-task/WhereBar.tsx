@@ -17,6 +17,8 @@ interface WhereBarProps {
   readonly isLocal: boolean
   readonly busy: boolean
   readonly onProjectChange: (projectId: string | null) => void
+  /** The system's dialog has gone. */
+  readonly onFolderAsked: () => void
   readonly onOpenProjectSettings?: () => void
   readonly onCreateProject?: () => void
 }
@@ -45,7 +47,7 @@ export function WhereBar(props: WhereBarProps) {
             onClick={onOpenProjectSettings}
           />
         )}
-        {!project && <FolderButton draft={draft} busy={busy} />}
+        {!project && <FolderButton draft={draft} busy={busy} onAsked={props.onFolderAsked} />}
         {project && (
           <TaskRepositoriesLauncher
             key={JSON.stringify([project.id, targets.computerId])}
@@ -101,9 +103,10 @@ export function WhereBar(props: WhereBarProps) {
 interface FolderButtonProps {
   readonly draft: NewTaskDraft
   readonly busy: boolean
+  readonly onAsked: () => void
 }
 
-function FolderButton({ draft, busy }: FolderButtonProps) {
+function FolderButton({ draft, busy, onAsked }: FolderButtonProps) {
   const { path, choose } = draft.folder
   const t = useTexts('code')
   const name = lastPart(path) || path
@@ -115,7 +118,7 @@ function FolderButton({ draft, busy }: FolderButtonProps) {
       title={path || undefined}
       aria-label={name ? t('newTask.changeFolder', { name }) : undefined}
       disabled={busy}
-      onClick={() => void choose()}
+      onClick={() => void choose().then(onAsked)}
     >
       <span className="cut">{name || t('newTask.chooseFolder')}</span>
     </Button>
