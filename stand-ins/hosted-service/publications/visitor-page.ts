@@ -9,6 +9,7 @@ body { margin: 0; font: 13px/20px system-ui, sans-serif }
 iframe { position: fixed; inset: 0; width: 100%; height: 100%; border: 0 }
 nav { position: fixed; right: 16px; bottom: 16px; display: flex; align-items: center; gap: 10px; padding: 6px 6px 6px 14px; border-radius: 99px; background: #1b1d1f; color: #fff; box-shadow: 0 4px 18px rgb(0 0 0 / .3) }
 nav button, nav a { padding: 4px 12px; border: 0; border-radius: 99px; background: #fff; color: #1b1d1f; font: inherit; text-decoration: none; cursor: pointer }
+nav a { margin-left: -8px }
 nav button[aria-pressed='true'] { background: #7cc8d6 }`
 
 /** What the script around the page says, and the comments in it. */
