@@ -24,12 +24,18 @@ test('a message that is sent twice is one, whatever became of the first answer',
   await server.say(next.input, next)
   expect(await server.json('POST', '/responses', next)).toMatchObject({ code: 'already_received' })
   expect(await again()).toMatchObject({ code: 'already_received' })
+  // An offer to an earlier turn comes late, and finds another one at work.
+  const last = { input: '/scenario question', local_key: 'm_4', conversation: 'm_1' }
+  const { body: rest } = await server.call('POST', '/responses', last)
+  const late = await server.json('POST', '/responses/addon', keyed('m_3'))
+  expect(late).toMatchObject({ code: 'already_received' })
+  await rest?.cancel()
 
   const { items } = await server.json('GET', '/conversations/m_1/items')
   const keys = recordsOf(items).flatMap(({ role, local_key: key }) =>
     role === 'user' ? [key] : [],
   )
-  expect(keys).toEqual(['m_1', 'm_3', 'm_2'])
+  expect(keys).toEqual(['m_1', 'm_3', 'm_2', 'm_4'])
 })
 
 test('a message that a killed server had only written down is answered when it comes again', async () => {

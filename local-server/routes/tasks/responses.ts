@@ -87,8 +87,10 @@ export const responseRoutes = (stores: Stores, turns: Turns) => [
     // Whether a message belongs to the running task is for a decision model to say. There is none
     // here, so it waits, and the person is told how to add it at once.
     if (body.force !== true) return json({ status: 'queued', reason: 'low_confidence' })
-    const localKey = keyOf(body) || null
-    const addon = turn.addons.add({ text: asText(body.text), localKey, decidedBy: 'user' })
+    const key = keyOf(body)
+    if (await hasArrived(stores, turns, id, key)) return arrived
+    const message = { text: asText(body.text), localKey: key || null }
+    const addon = turn.addons.add({ ...message, decidedBy: 'user' })
     if (!addon) return notRunning
     return json({ status: 'added', addon_id: addon.id, decided_by: addon.decidedBy })
   }),
@@ -130,7 +132,7 @@ function startRoute(stores: Stores, turns: Turns) {
     if (starting.has(id)) return busy
     if (id !== '') starting.add(id)
     try {
-      if (localKey !== '' && (await hasArrived(stores, turns, id, localKey))) return arrived
+      if (await hasArrived(stores, turns, id, localKey)) return arrived
       if (turns.isRunning(id)) return busy
       return await answerMessage(stores, turns, { ...body, id, localKey }, localeIn(call))
     } finally {
@@ -147,7 +149,7 @@ const keyOf = ({ local_key: key }: JsonRecord): string =>
 
 /** One that a killed server left without an answer is taken out, and begins anew. */
 async function hasArrived({ conversations }: Stores, turns: Turns, id: string, key: string) {
-  if (!conversations.get(id)) return false
+  if (key === '' || !conversations.get(id)) return false
   await turns.writeMissing(id)
   const log = conversations.messages(id)
   const isIt = (message: Message | undefined) => message?.local_key === key
