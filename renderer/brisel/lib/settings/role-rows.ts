@@ -113,6 +113,10 @@ export function providerLabel(settings: SettingsRecord, type: string): string {
   return (own && textOf(own.name).trim()) || saidOf(settings.providerTypeLabels[type] ?? type)
 }
 
+/** What people call the provider that the server means by this name. */
+export const providerCalled = (settings: SettingsRecord, label: unknown): string =>
+  label === settings.providerTypeLabels[CUSTOM] ? providerLabel(settings, CUSTOM) : saidOf(label)
+
 /** Whose key a failed answer speaks of: by the name that the server gives, else by the model. */
 export function refusedProvider(
   settings: SettingsRecord,

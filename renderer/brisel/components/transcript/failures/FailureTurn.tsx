@@ -3,9 +3,10 @@ import { readable } from '../../../../lib/message-of'
 import { useStore } from '../../../../lib/store'
 import type { CardButton } from '../../chat/card-actions'
 import { CopyDiagnosticsButton } from '../../chat/CopyDiagnosticsButton'
-import { saidOf } from '../../../lib/records'
+import { providerCalled } from '../../../lib/settings/role-rows'
 import type { DisplayMessage } from '../../../lib/turn/types'
 import { formatTurnTime } from '../../../lib/turn/message-rules'
+import { settings } from '../../../state/data/settings'
 import { requestDeleteTurn } from '../../../state/settle/delete-turn'
 import { agentLabel, health } from '../../../state/store/server'
 import type { FailureRow } from '../message-rows'
@@ -46,7 +47,7 @@ function FailureCard({ row }: { readonly row: FailureRow }) {
   const message = {
     ...given.message,
     content: readable(given.message.content),
-    providerLabel: saidOf(given.message.providerLabel),
+    providerLabel: providerCalled(useStore(settings), given.message.providerLabel),
   }
   const facts = { ...given, message }
   const code = message.code ?? ''
