@@ -387,6 +387,15 @@ test('a message about an artifact goes to the task that made it', async () => {
   await page.sendFromArtifact({ artifact, prompt: '/scenario hello' })
   await until(() => expect(page.rows()).toBe('user assistant'))
   expect(page.tasks.get()).toHaveLength(2)
+
+  // The server does not know a task yet whose first message got lost.
+  const toNewTask = { artifact, prompt: '/scenario hello', conversationId: 'own' }
+  await server.kill()
+  await page.sendFromArtifact(toNewTask)
+  await until(() => expect(page.rows()).toBe('user error'))
+  await server.restart()
+  expect(await page.sendFromArtifact(toNewTask)).toBe(true)
+  await until(() => expect(page.rows()).toBe('user error user assistant'))
 })
 
 test('a scheduled run that failed is told of, and leads to its task', async () => {

@@ -8,6 +8,7 @@ import {
   openConversation,
 } from '../settle/open-conversation'
 import { removeHere } from '../settle/delete-task'
+import { isOptimisticConversationId } from '../store/held-ids'
 import { projects } from '../store/projects'
 import { findTask, tasks } from '../store/tasks'
 import { resolveArtifactTask } from './artifact-origin'
@@ -44,12 +45,15 @@ export async function sendFromArtifact(message: ArtifactMessage): Promise<boolea
     const place = { project, conversationId, background: inBackground, disabledConnections: [] }
     return startAppTask(prompt, { ...options, ...place })
   }
-  const result = await fetchConversationForRoute(id, { timeoutMs: SHORT_REQUEST_TIMEOUT_MS })
-  if (result.status === 'not_found') {
+  // The server may not know the task yet.
+  const result = isOptimisticConversationId(id)
+    ? null
+    : await fetchConversationForRoute(id, { timeoutMs: SHORT_REQUEST_TIMEOUT_MS })
+  if (result?.status === 'not_found') {
     removeHere(id)
     return false
   }
-  const data = result.status === 'ok' ? { id, ...result } : undefined
+  const data = result?.status === 'ok' ? { id, ...result } : undefined
   await (inBackground ? loadOpenedConversation(id, data, false) : openConversation(id, data))
   const targetTask = findTask(id)
   return (
