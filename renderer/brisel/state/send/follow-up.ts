@@ -41,6 +41,7 @@ import {
   hasLiveTurnHere,
   inFlightIds,
   isTurnEnding,
+  keepBack,
   liveSteps,
   mustWait,
   nameOnServer,
@@ -57,8 +58,8 @@ import { routeAskUserAnswer } from '../settle/questions'
 import { NEEDS_PROVIDER, beginTurn, showUnsent, userRow } from './start-task'
 import { tellUnsent } from './tell-unsent'
 
-/** What became of a message. */
-type Sent = 'sent' | 'waiting' | 'answered' | 'refused'
+/** What became of a message. One that waits for the end of a turn is sent, too. */
+type Sent = 'sent' | 'answered' | 'refused'
 
 interface Message {
   readonly work: TaskWork
@@ -89,9 +90,7 @@ export async function sendInTask(
   const item = makeMessage(text, taken, { ...options, id, disabledConnections, docContext })
   try {
     const sent = await send({ work, item, options })
-    if (sent === 'answered') keepUnsentFiles(work, attachments ?? [], taken.length)
-    const takesFiles = sent === 'sent' || sent === 'waiting'
-    if (takesFiles && attachments === null) dropAttachments(work.id, taken)
+    if (sent === 'sent' && attachments === null) dropAttachments(work.id, taken)
     if (sent === 'refused') returnDocContext(work.id, docContext)
     return sent !== 'refused'
   } catch (error) {
@@ -101,14 +100,6 @@ export async function sendInTask(
     taskFree(work.id)
     throw error
   }
-}
-
-/** The text answered the agent's question, which takes no files. */
-function keepUnsentFiles(work: TaskWork, given: readonly MessageAttachment[], count: number): void {
-  if (count === 0) return
-  returnAttachments(work.id, given)
-  const title = sharedTranslator('app')('attachments.notSent', { count })
-  notify({ type: 'warning', title })
 }
 
 async function send(message: Message): Promise<Sent> {
@@ -122,12 +113,9 @@ async function send(message: Message): Promise<Sent> {
   // One after the other would fail: what waits is safe where it is.
   if (message.wasQueued && !isServerOnline.get()) return 'refused'
   if (!options.skipPendingAnswer && (await answersQuestion(message))) return 'answered'
-  if (work.sending === item || !mustWait(work)) {
-    await startTurn(message)
-    return 'sent'
-  }
-  joinOrQueue(message)
-  return 'waiting'
+  if (work.sending !== item && mustWait(work)) joinOrQueue(message)
+  else await startTurn(message)
+  return 'sent'
 }
 
 /** Whether the task lies in a project of another member, who alone can run tasks there. */
@@ -148,6 +136,11 @@ async function answersQuestion({ work, item }: Message): Promise<boolean> {
   if (route.action === 'send' && route.closedQuestion) closed?.add(route.closedQuestion)
   if (route.action !== 'consumed') return false
   enqueueMessage(work.id, { ...item, attachments: [], ...leaving('answer') })
+  const { length: count } = item.attachments
+  if (count === 0) return true
+  // An answer takes no files.
+  returnAttachments(work.id, item.attachments)
+  notify({ type: 'warning', title: sharedTranslator('app')('attachments.notSent', { count }) })
   return true
 }
 
@@ -190,7 +183,7 @@ async function startTurn({ work, item, options }: Message): Promise<void> {
     const picks = picksFor(findTask(work.id), options.modelOverride)
     beginTurn(work, item, { ...sent, context, options: { ...place, ...picks } })
   } catch (error) {
-    work.sending = null
+    keepBack(work, item)
     removeId(inFlightIds, work.id)
     throw messageOf(error) ? error : new Error(sharedTranslator('app')('attachments.sendFailed'))
   }
@@ -243,7 +236,7 @@ function drainNextQueuedMessage(preferred: string | null): void {
     })
     .then((sent) => {
       if (sent !== 'refused') return
-      work.sending = null
+      keepBack(work, item)
       // It stays for the person to send again, with its files.
       updateQueueItem(item.id, { state: 'unconfirmed' })
       settleWaiters(work, { ok: false, error: 'not sent' })

@@ -32,13 +32,13 @@ import {
   dropAttachments,
   newTaskPicks,
 } from '../store/composer'
-import { holdConversationId, releaseConversationId } from '../store/held-ids'
+import { holdConversationId } from '../store/held-ids'
 import { enqueueMessage, leaving, makeMessage } from '../store/queue'
 import { runnableGeneral, selectedProject, selectedRunnableProject } from '../store/projects'
 import { screenLoader, selection, showTask, watchSteps } from '../store/selection'
 import { canSend } from '../store/server'
 import { changeTask, findTask, putTaskFirst } from '../store/tasks'
-import { nameOnServer, type TaskWork, workOf } from '../store/work'
+import { keepBack, nameOnServer, type TaskWork, workOf } from '../store/work'
 import { splitAttachmentsForSend, withContext } from './attachments'
 import type { NewTaskOptions } from './options'
 
@@ -74,13 +74,8 @@ export async function startNewTask(text: string, options: NewTaskOptions = {}): 
   const hasFiles = attachments.some(({ pendingFile }) => pendingFile)
   const id =
     options.conversationId || (hasFiles || page ? allocateConversationId() : makeTemporaryId())
+  const sent = await splitAttachmentsForSend(project?.name ?? 'general', id, attachments)
   holdConversationId(id)
-  const sent = await splitAttachmentsForSend(project?.name ?? 'general', id, attachments).catch(
-    (error: unknown) => {
-      releaseConversationId(id)
-      throw error
-    },
-  )
   if (options.fromComposer && !options.background) dropAttachments(key, attachments)
 
   const task: TaskRecord = {
@@ -203,8 +198,8 @@ export function beginTurn(work: TaskWork, message: QueuedMessage, start: TurnSta
   const { id, text, disabledConnections, output, docContext } = message
   const prompt = userRow(message, merged)
   if (work.sending !== message || work.stopping || !findTask(work.id)) {
-    // The person has deleted or stopped it already. Another one may be on its way.
-    if (work.sending === message) work.sending = null
+    // The person has deleted or stopped it already.
+    keepBack(work, message)
     return showUnsent(work.id, prompt)
   }
   changeTask(work.id, (task) => ({

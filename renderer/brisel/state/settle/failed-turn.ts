@@ -54,9 +54,9 @@ export async function settleFailedTurn(work: TaskWork, failure: TurnFailure): Pr
     return
   }
   const lost = isLost(failure)
-  // A task that the server never named runs nothing that a next message would disturb.
+  // Most tasks that the server never named have not reached it: the person can send them again at once.
   work.isRecovering = lost && !isTemporaryId(work.id)
-  changeTask(work.id, (task) => failedTask(task, failure, lost))
+  changeTask(work.id, (task) => failedTask(task, failure, work.isRecovering))
   // Both a missing provider and a missing server are told of elsewhere too.
   if (isConfigError || lost) void refreshHealth()
 }
@@ -109,19 +109,13 @@ export function settledTask(task: TaskRecord, page: ConversationPage): TaskRecor
 const isLiveRole = (role: DisplayMessage['role']): boolean =>
   role === '_streaming' || role === 'activity'
 
-const isLostRow = ({ role, _dropped }: DisplayMessage): boolean =>
-  role === 'error' && _dropped === true
-
-function failedTask(task: TaskRecord, failure: TurnFailure, lost: boolean): TaskRecord {
+function failedTask(task: TaskRecord, failure: TurnFailure, isLookedFor: boolean): TaskRecord {
   const { message, details } = failure
   const needsProvider = isProviderSetupError(message, details)
-  // Most tasks that the server never named have not reached it: the person can send them again at once.
-  const isLookedFor = lost && !isTemporaryId(task.id)
-  const marks = lost ? { _dropped: true } : {}
-  const lastPrompt = task.messages.findLastIndex(({ role }) => role === 'user')
-  const kept = task.messages.flatMap((row, index) => {
+  const marks = isLost(failure) ? { _dropped: true } : {}
+  const kept = task.messages.flatMap((row) => {
     // A turn that is lost again, before anything new came of it, is told of once.
-    if (isLostRow(row) && index > lastPrompt) return []
+    if (row._reconnecting) return []
     if (row.role !== '_streaming') return isPlaceholder(row) ? [] : [row]
     return keptAnswer(row, textOrNull(details['assistant_message_id']), marks)
   })

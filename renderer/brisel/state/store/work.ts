@@ -125,6 +125,11 @@ export const mustWait = (work: TaskWork): boolean => isBusy(work) || work.isReco
 /** The steps of the running turn. */
 export const liveSteps = (work: TaskWork): readonly TurnStep[] => work.turn?.activity.steps ?? []
 
+/** A message does not go out now. Another one may be on its way already. */
+export function keepBack(work: TaskWork, message: QueuedMessage): void {
+  if (work.sending === message) work.sending = null
+}
+
 /** Begins to follow a turn. Another one that was followed here is let go. */
 export function registerTurn(work: TaskWork, turn: LiveTurn): void {
   if (work.turn !== turn) work.turn?.controller.abort()
