@@ -52,6 +52,7 @@ export function CommentComposer(props: CommentComposerProps) {
         <textarea
           ref={field}
           rows={1}
+          enterKeyHint="send"
           value={text}
           readOnly={isPosting}
           placeholder={placeholder ?? t('comments.composer.placeholder')}

@@ -106,6 +106,7 @@ export function FollowUp(props: FollowUpProps) {
         ref={focusNext}
         className="versus-text"
         rows={2}
+        enterKeyHint="send"
         aria-label={t('compare.followUp')}
         placeholder={
           target === 'both' ? t('compare.followUpBoth') : t('compare.followUpOne', { name })

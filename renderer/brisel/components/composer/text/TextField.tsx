@@ -109,6 +109,8 @@ export function TextField(props: OwnProps) {
         ref={area}
         className="composer-textarea"
         rows={1}
+        // While the agent works, a phone has no other way to send.
+        enterKeyHint="send"
         spellCheck={false}
         value={text}
         placeholder={placeholder}
