@@ -55,6 +55,14 @@ const entry = (
   onClick,
 })
 
+/** What shows files there, by its name. On Linux there are many. */
+const SHOW_IN = {
+  darwin: 'header.showInFinder',
+  win32: 'artifactsView.showInExplorer',
+  linux: 'header.showInFolder',
+  web: 'header.showInFolder',
+} as const
+
 /** Each thing that can be done with an artifact, whether or not it can be done now. */
 function entriesOf(artifact: ArtifactRecord) {
   const t = sharedTranslator('artifacts')
@@ -71,12 +79,7 @@ function entriesOf(artifact: ArtifactRecord) {
     },
     share: entry('publish', 'share', t('publish.share'), () => openToShare(artifact)),
     preview: entry('preview', 'eye', t('modeTabs.preview'), () => openArtifact(artifact)),
-    reveal: entry(
-      'reveal',
-      'folder',
-      t(host.isMac() ? 'header.showInFinder' : 'artifactsView.showInExplorer'),
-      () => showInFolder(artifact),
-    ),
+    reveal: entry('reveal', 'folder', t(SHOW_IN[host.getPlatform()]), () => showInFolder(artifact)),
     download: entry('download', 'download', t('documentPreview.download'), () => {
       void download(artifact)
     }),
