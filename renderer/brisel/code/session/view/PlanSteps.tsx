@@ -22,18 +22,25 @@ export const PlanSteps = ({ event }: PlanProps) => (
   </ul>
 )
 
+/** Most models begin their plan with that very word. */
+const withoutTitle = (text: string, title: string): string =>
+  text.replace(/^\s*#{1,6} +(.+)\n+/, (line, first: string) =>
+    first.trim().toLowerCase() === title.toLowerCase() ? '' : line,
+  )
+
 /** A plan that the agent proposes. */
 export function PlanCard({ event }: PlanProps) {
   const t = useTexts('code')
-  const text = event.text || textOf(event.data['text']) || t('timeline.plan.preparing')
+  const title = event.title || t('timeline.plan.heading')
+  const text = withoutTitle(event.text || textOf(event.data['text']), title)
   return (
     <section>
-      <h3 className="plan-title">{event.title || t('timeline.plan.heading')}</h3>
+      <h3 className="plan-title">{title}</h3>
       {isPlanUpdate(event) ? (
         <PlanSteps event={event} />
       ) : (
         <MarkdownContent
-          text={text}
+          text={text || t('timeline.plan.preparing')}
           complete={event.phase === 'completed'}
           enableForms={false}
           animateStreamingWords={false}
