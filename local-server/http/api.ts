@@ -1,6 +1,7 @@
 import type { IncomingMessage } from 'node:http'
 import { asText } from '../../shared/json'
 import { WINDOW_PROOF_HEADER } from '../../shared/server-launch'
+import { answerOnce } from '../../node/http/once'
 import { notFound, refuse } from '../../node/http/replies'
 import { findRoute } from '../../node/http/router'
 import type { Route } from '../../node/http/router'
@@ -20,9 +21,10 @@ interface Access {
   readonly onAdmitted: (request: IncomingMessage) => void
 }
 
-export const guardedApi =
-  ({ authToken, windowProof, open, routes, onAdmitted }: Access): Answer =>
-  async (request, url) => {
+export function guardedApi(access: Access): Answer {
+  const { authToken, windowProof, open, routes, onAdmitted } = access
+  const once = answerOnce()
+  return async (request, url) => {
     if (!url.pathname.startsWith(`${API}/`)) return notFound('This address')
     const [method, path] = [methodOf(request), url.pathname.slice(API.length)]
     const openRoute = findRoute(open, method, path)
@@ -38,8 +40,9 @@ export const guardedApi =
     // The page knows by these words that a route is missing, and not what was asked for.
     if (!found) return refuse(404, 'Not Found')
     const fromWindow = isSameSecret(header(request, WINDOW_PROOF_HEADER.toLowerCase()), windowProof)
-    return found.handler(callOf(request, url, found.params, fromWindow))
+    return once(request, () => found.handler(callOf(request, url, found.params, fromWindow)))
   }
+}
 
 const header = (request: IncomingMessage, name: string) => {
   const value = request.headers[name]

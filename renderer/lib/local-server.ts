@@ -1,3 +1,4 @@
+import { REQUEST_NAME_HEADER } from '../../shared/request-name'
 import { fetchSignedIn, host } from '../platform/host'
 import { serverUiLocale } from './i18n'
 
@@ -13,6 +14,14 @@ export function withUiLocale(request: RequestInit): RequestInit {
   return { ...request, headers }
 }
 
+/** A browser may send it twice by itself. */
+function withName(request: RequestInit): RequestInit {
+  if (request.method !== 'POST') return request
+  const headers = new Headers(request.headers)
+  headers.set(REQUEST_NAME_HEADER, crypto.getRandomValues(new Uint32Array(4)).join('-'))
+  return { ...request, headers }
+}
+
 /** One request in the person's name. Answers with the response, whatever its status. */
 export const fetchFromServer = (url: string, request: RequestInit = {}): Promise<Response> =>
-  fetchSignedIn(url, withUiLocale(request))
+  fetchSignedIn(url, withUiLocale(withName(request)))

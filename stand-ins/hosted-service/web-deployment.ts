@@ -3,6 +3,7 @@ import { existsSync } from 'node:fs'
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import { extname, join } from 'node:path'
 import { inside, isFile } from '../../node/files'
+import { answerOnce } from '../../node/http/once'
 import { json, notFound, refuse } from '../../node/http/replies'
 import type { Reply } from '../../node/http/replies'
 import { findRoute, route } from '../../node/http/router'
@@ -56,6 +57,7 @@ export function webDeployment(deployment: Deployment): Answer {
   const shown = [...previewRoutes(previews), signInWayBack]
   const tenants = openTenants(deployment, previews)
   const databases = openDatabases(deployment.data)
+  const once = answerOnce()
   const files = [
     route('GET /brand/brand.js', () => ({
       kind: 'bytes',
@@ -68,7 +70,7 @@ export function webDeployment(deployment: Deployment): Answer {
   return async (request, url) => {
     const method = methodOf(request)
     const run = (found: ReturnType<typeof findRoute>) =>
-      found?.handler(callOf(request, url, found.params))
+      found && once(request, () => found.handler(callOf(request, url, found.params)))
     if (!url.pathname.startsWith(`${API}/`)) {
       return (await run(findRoute(files, method, url.pathname))) ?? start(deployment.page)
     }
