@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { DisplayMessage } from '../../../lib/turn/types'
 import { activeTurnIndex, minimapGeometry, thinOut } from './minimap-turns'
 import { chooseScrollAnchor, type AnchorSituation } from './scroll-anchor'
-import { anchorTarget } from './use-scroll-stick'
+import { anchorTarget, ScrollStick } from './use-scroll-stick'
 
 const user = (id: string): DisplayMessage => ({ id, role: 'user' })
 const answer = (id: string): DisplayMessage => ({ id, role: 'assistant' })
@@ -41,6 +41,18 @@ test('a sent turn stands at the top, with as much room below as that takes', () 
     target: 0,
     reserve: 0,
   })
+})
+
+test('the focus can leave a first turn that never had to move to the top', () => {
+  const box = document.createElement('div')
+  box.innerHTML = '<p data-turn-id="a"></p>'
+  const stick = new ScrollStick()
+  stick.scrollRef.current = box
+  stick.anchorLastTurn('auto')
+  box.scrollTop = 400
+  stick.onScroll()
+  stick.onScrollEnd()
+  expect(box.scrollTop).toBe(400)
 })
 
 test('the map finds the turn that is read, and its own room', () => {

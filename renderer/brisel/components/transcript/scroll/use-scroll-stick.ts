@@ -43,6 +43,8 @@ type Edge = 'top' | 'bottom'
 const edgeWithin = (box: Element, part: Element, edge: Edge): number =>
   Math.round(part.getBoundingClientRect()[edge] - box.getBoundingClientRect().top + box.scrollTop)
 
+const isAt = ({ scrollTop }: Element, top: number): boolean => Math.abs(scrollTop - top) <= 1
+
 interface View {
   readonly isAtBottom: boolean
   readonly isFar: boolean
@@ -122,7 +124,8 @@ export class ScrollStick {
     const turn = turns.at(-1)
     if (!box || !turn) return this.scrollToBottom()
     const { target, reserve } = this.#aimAt(box, turn)
-    const state = { hasArrived: false, isActive: true }
+    // No scroll event tells of that: the first turn of all stands at the top already.
+    const state = { hasArrived: isAt(box, target), isActive: true }
     this.#setAnchor({ turn, turns: turns.length, top: target, behavior, ...state })
     this.#revealed = null
     this.#stuck = false
@@ -188,7 +191,7 @@ export class ScrollStick {
   #watchAnchor(box: HTMLElement): void {
     const anchor = this.#anchor
     if (!anchor?.isActive) return
-    if (Math.abs(box.scrollTop - anchor.top) <= 1) this.#anchor = { ...anchor, hasArrived: true }
+    if (isAt(box, anchor.top)) this.#anchor = { ...anchor, hasArrived: true }
     else if (anchor.hasArrived && box.scrollTop < anchor.top && this.#gap(box) > 1) {
       if (this.#isRearranged(box)) this.#scrollTo(box, anchor.top, 'auto')
       else this.releaseAnchor()
