@@ -33,7 +33,7 @@ function Apps({ projectId }: { readonly projectId: string }) {
           key={app.shareId}
           leading={<Icon of="globe" />}
           title={app.name}
-          badges={<span className="cut">{sharedLiveAppLine(app)}</span>}
+          description={sharedLiveAppLine(app)}
           meta={
             <SharedLiveAppButton
               app={app}
