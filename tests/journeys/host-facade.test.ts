@@ -16,6 +16,7 @@ const LEFT_OUT = [
 ]
 const ARGUMENTS = {
   ackUpdateJournal: [[]],
+  listServerModels: ['http://127.0.0.1:9', ''],
   oauthConnect: [{}],
   publishWithApproval: [{}],
   saveSettings: ['VEKKO_TERMS_CONSENT=true'],
