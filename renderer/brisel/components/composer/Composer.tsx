@@ -333,7 +333,7 @@ function OutputChip({ onRemove }: { readonly onRemove: () => void }) {
       onClick={onRemove}
     >
       <Icon of="doc" size={14} />
-      {t('composer.docOutput.chip')}
+      <span className="cut">{t('composer.docOutput.chip')}</span>
       <Icon of="close" size={12} />
     </button>
   )

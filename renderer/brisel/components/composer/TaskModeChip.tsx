@@ -21,7 +21,7 @@ export function TaskModeChip({ mode, onClear }: TaskModeChipProps) {
     >
       <TaskModeGlyph of={mode.icon} className="mode-icon" />
       <Icon of="close" size={14} className="mode-close" />
-      {mode.chipLabel}
+      <span className="cut">{mode.chipLabel}</span>
     </button>
   )
 }
