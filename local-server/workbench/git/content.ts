@@ -25,13 +25,14 @@ export const isLink = (content: Content) =>
 
 export const isProgram = (content: Content) => content !== null && (content.mode & 0o100) !== 0
 
-export const isSame = (one: Content, other: Content) =>
-  one === null || other === null
-    ? one === other
-    : isLink(one) === isLink(other) && one.bytes.equals(other.bytes)
+/** Some systems know no links: what was one is a file there. */
+export const isSame = (was: Content, now: Content) =>
+  was === null || now === null
+    ? was === now
+    : was.bytes.equals(now.bytes) && (isLink(was) || !isLink(now))
 
 export const isEqual = (one: Content, other: Content) =>
-  isSame(one, other) && (isLink(one) || isProgram(one) === isProgram(other))
+  isSame(one, other) && isSame(other, one) && (isLink(one) || isProgram(one) === isProgram(other))
 
 /**
  * Answers what stands at a path below a folder as git sees it: behind a link there is nothing. Some disks find a file
@@ -106,18 +107,12 @@ export async function stayingIn(
   const staying: string[] = []
   for (const entry of entries) {
     const inner = `${path}/${nameOf(entry.name)}`
-    const isFolder = entry.isDirectory()
-    if (isFolder && leaving.has(inner)) staying.push(...(await stayingIn(folder, inner, leaving)))
-    else if (isFolder ? await holdsFile(folder, inner) : !leaving.has(inner)) staying.push(inner)
+    const isLeaving = leaving.has(inner)
+    if (entry.isDirectory()) {
+      const within = await stayingIn(folder, inner, leaving)
+      if (isLeaving) staying.push(...within)
+      else if (within.length > 0) staying.push(inner)
+    } else if (!isLeaving) staying.push(inner)
   }
   return staying
-}
-
-async function holdsFile(folder: string, path: string): Promise<boolean> {
-  const place = placeIn(folder, path)
-  for (const entry of await readdir(place, { encoding: 'buffer', withFileTypes: true })) {
-    if (!entry.isDirectory() || (await holdsFile(folder, `${path}/${nameOf(entry.name)}`)))
-      return true
-  }
-  return false
 }

@@ -17,7 +17,7 @@ import type { TaskFolder } from '../records'
 import { changesOf } from './changes'
 import { commitAll, reviewFile } from './commit'
 import { carryOut } from './carry-out'
-import { planHandOver, type Handed } from './hand-over'
+import { planHandOver, type Handed, versionOf } from './hand-over'
 import { inspect } from './inspect'
 import { copyPackages } from './packages'
 import { fillSubmodules } from './submodules'
@@ -404,6 +404,60 @@ it('applies again what the person has taken back, beside lines of their own', as
   expect(readFileSync(join(source, 'a.txt'), 'utf8')).toBe(
     linesWith({ 2: 'person\n', 20: 'task\n' }),
   )
+})
+
+it('takes for a conflict only what both have changed', async () => {
+  const source = testRepository({
+    '.gitattributes': '*.txt eol=crlf\n',
+    'a.txt': 'a\r\n',
+    logo: '\0',
+  })
+  symlinkSync('a.txt', join(source, 'link'))
+  commitIn(source, 'Link')
+  // As on systems without links.
+  gitIn(source, 'config', 'core.symlinks', 'false')
+  rmSync(join(source, 'link'))
+  gitIn(source, 'restore', 'link')
+  const folder = copyOf(source)
+  const copy = folder.workspace_path
+  for (const place of [source, copy]) writeFiles(place, { logo: '\0new' })
+  chmodSync(join(copy, 'logo'), 0o755)
+  writeFiles(copy, { link: 'logo' })
+  // To git, that changes the lines of a file that is gone.
+  rmSync(join(copy, '.gitattributes'))
+  rmSync(join(source, 'a.txt'))
+  expect(await apply(folder)).toEqual([])
+  expect(readdirSync(source)).toEqual(['.git', 'link', 'logo'])
+  expect(readFileSync(join(source, 'link'), 'utf8')).toBe('logo')
+})
+
+it('leaves what the person has written when the rest can’t come', async () => {
+  const source = testRepository({ 'a.txt': 'a\n', 'b.txt': 'b\n' })
+  const folder = copyOf(source)
+  writeFiles(folder.workspace_path, { 'a.txt': 'task\n', 'b.txt': 'task\n' })
+  const { moves } = await planHandOver(folder, null, {})
+  const keep = testFolder()
+  const failing = carryOut(moves, keep, () => {
+    writeFiles(source, { 'a.txt': 'task and person\n' })
+    return Promise.reject(new Error('Killed'))
+  })
+  await expect(failing).rejects.toThrow(keep)
+  const texts = ['a.txt', 'b.txt'].map((name) => readFileSync(join(source, name), 'utf8'))
+  expect(texts).toEqual(['task and person\n', 'b\n'])
+})
+
+it('keeps lines of the person’s that the agent has only read', async () => {
+  const source = testRepository({ 'a.txt': linesWith({}) })
+  const folder = copyOf(source)
+  const theirs = linesWith({ 2: 'person\n' })
+  writeFiles(source, { 'a.txt': theirs })
+  const seen = {
+    theirs: versionOf(Buffer.from(theirs)),
+    own: versionOf(Buffer.from(linesWith({}))),
+  }
+  writeFiles(folder.workspace_path, { 'a.txt': linesWith({ 20: 'task\n' }) })
+  const { moves } = await planHandOver(folder, null, { 'a.txt': seen })
+  expect(moves[0]?.next?.bytes.toString()).toBe(linesWith({ 2: 'person\n', 20: 'task\n' }))
 })
 
 it('knows which files go back to a committed version, and which are deleted', async () => {
