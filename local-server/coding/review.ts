@@ -143,12 +143,15 @@ async function handedOf(session: Session, folder: TaskFolder, at: number): Promi
 }
 
 function refuseConflicts(plans: readonly Plan[]) {
-  const conflicts = plans.flatMap((plan) => plan.conflicts)
-  const inTheWay = plans.flatMap((plan) => plan.inTheWay)
+  const all = (of: 'conflicts' | 'inTheWay') =>
+    plans.flatMap(({ folder, [of]: paths }) =>
+      paths.map((path) => (plans.length > 1 ? `${folder.folder_name}/${path}` : path)),
+    )
+  const [conflicts, inTheWay] = [all('conflicts'), all('inTheWay')]
   if (conflicts.length + inTheWay.length === 0) return
   const why =
     conflicts.length > 0
-      ? `you and the agent have both changed ${namesOf(conflicts)}.`
-      : `the agent’s changes leave no place for ${namesOf(inTheWay)} in your folder. Move or delete that, and apply again.`
-  throw new Refusal(409, `The handoff stopped: ${why} Your folder is as it was.`)
+      ? `The handoff stopped: you and the agent have both changed ${namesOf(conflicts)}.`
+      : `The agent’s changes leave no place for ${namesOf(inTheWay)} in your folder. Move or delete that, and apply again.`
+  throw new Refusal(409, `${why} Your folder is as it was.`)
 }

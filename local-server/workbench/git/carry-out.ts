@@ -117,8 +117,8 @@ export async function told<T>({ path }: Pick<Move, 'path'>, work: () => Promise<
     if (isMissing(error) || CHANGED_MEANWHILE.includes(code)) throw justChanged(path)
     const why =
       code === 'ENAMETOOLONG'
-        ? `The handoff stopped: the name of ${path} is too long for your folder.`
-        : `The handoff stopped: ${path} can’t be changed in your folder. It may be write-protected, or open in another program.`
+        ? `The name of ${path} is too long for your folder.`
+        : `${path} can’t be changed in your folder. It may be write-protected, or open in another program.`
     throw new Refusal(409, `${why} Your folder is as it was.`)
   }
 }
