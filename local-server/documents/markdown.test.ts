@@ -83,7 +83,8 @@ test.each([
     'Date: 4 March\nPresent: Ann Petrov, Ben Ade, Cem Bell and Dora Lindqvist\nExcused: Emil',
     'Date: 4 March\\\nPresent: Ann Petrov, Ben Ade, Cem Bell and Dora Lindqvist\\\nExcused: Emil',
   ],
-  ['strong words that a word follows', '**Call:**now', '**Call**:now'],
+  ['strong words that a word follows', '**Call:**now', '**Call:**now'],
+  ['strong words behind a lone mark', 'An **open “**mark**”', String.raw`An \*\*open “**mark**”`],
 ])('a doc and a letter say the same: %s', async (_, markdown, written) => {
   const letter = contentFor('a.docx', markdown)
   /** The first heading of a letter is its title, which a doc has apart. */

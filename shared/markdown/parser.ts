@@ -1,8 +1,8 @@
-import remarkCjkFriendly from 'remark-cjk-friendly'
 import remarkGfm from 'remark-gfm'
 import remarkParse from 'remark-parse'
 import { unified } from 'unified'
 import { remarkAddressEnds } from './address-ends'
+import { remarkEmphasis } from './emphasis'
 import { remarkLists } from './lists'
 import { remarkProducts } from './plain-signs'
 
@@ -12,7 +12,6 @@ export const markdownParser = () =>
     .use(remarkParse)
     .use(remarkGfm, { singleTilde: false })
     .use(remarkAddressEnds)
-    // Markdown's own rule for emphasis counts on blanks between words.
-    .use(remarkCjkFriendly)
+    .use(remarkEmphasis)
     .use(remarkProducts)
     .use(remarkLists)

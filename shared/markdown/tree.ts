@@ -44,9 +44,6 @@ function putBack(node: Nodes, aside: readonly string[]): void {
   if ('children' in node) for (const child of node.children) putBack(child, aside)
 }
 
-/** Markdown finds no end in "**Call:**now". */
-const STRONG =
-  /(?<=^|[\s(])(\*\*[^*\s][^*\n]*?)([^\p{L}\p{N}\s*]{1,3})\*\*(?=[\p{Script=Latin}\d])/gmu
 /** Places to write in, such as "__.__.____", and lines to sign on. Markdown would see strong words and rules. */
 const BLANKS =
   /(?<![^\s(])_{2,}(?:[^\p{L}\p{N}_\n]{1,80}_{2,}){1,5}(?=$|[\s).,;])|(?<!_)_{4,}(?=[ \t]*$)(?<=^[ \t]*_+)/gmu
@@ -73,7 +70,6 @@ const asMeant = (text: string): string =>
     ? text.replace(STAR, String.raw`\* `)
     : text
   )
-    .replaceAll(STRONG, '$1**$2')
     .replaceAll(BLANKS, (blanks) => blanks.replaceAll('_', String.raw`\_`))
     .replaceAll(PICTURE, (whole: string, start: string, name: string) =>
       name.includes(' ') ? `${start}<${name.trim()}>` : whole,
