@@ -13,6 +13,7 @@ import { contentFor } from '../office/from-text'
 import { readDocumentsWith } from './apart'
 import { readPackage } from './office/package'
 import { readAsText, readScannedPages } from './read-file'
+import { partMeant, textMeant } from './written-text'
 import { rtfText } from '../../shared/rtf'
 
 /** A pattern that reads on from each place would take ten seconds and more for these. */
@@ -57,6 +58,10 @@ const FRAGMENTS = {
   ],
   table: [(text) => contentFor('a.xlsx', text), ['"', ',"""a', ',=(a', '[Sheet a] ', '|', '=A1+']],
   values: [readCsv, [`${'a'.repeat(LENGTH - 1)}\r`, '"']],
+  written: [
+    (text) => textMeant('a.html', `Here:\n${text}a`) + partMeant('a.html', `<p>${text}a`, 'a'),
+    ['\n', ' ', '`', '```\n'],
+  ],
   pageCheck: [readFaults, ['RESULT_JSON_START ', ' ']],
   page: [(text) => withScript(text, ''), ['<head', '<head ', '<html', '<!doctype']],
   note: [blocksOf, ['{{user:a', '*a_ ', '*a_\n', '[a ', '~~a_']],

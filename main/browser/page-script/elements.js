@@ -40,7 +40,7 @@ export const isTextField = (element) =>
   framedEditor(element) !== null
 
 /** Of no address: some write a sign behind the hash, so that the page doesn't jump. */
-const NOWHERE = /^\s*(?:$|about:blank|javascript:)|#(?:null|void|[\p{P}\p{S}\s0]*)$/iu
+const NOWHERE = /^\s*(?:$|about:blank|javascript:)|#(?:null|void|(?:(?!#)[\p{P}\p{S}\s0])*)$/iu
 const ACTS_INSTEAD =
   '[data-method]:not([data-method=get i]), [data-turbo-method]:not([data-turbo-method=get i]), ' +
   '[hx-post], [hx-put], [hx-patch], [hx-delete], [onclick*="return false"]'
