@@ -111,6 +111,7 @@ export function QuickLine(props: QuickLineProps) {
           <textarea
             ref={field}
             rows={1}
+            enterKeyHint="send"
             value={text}
             aria-label={t('quickEdit.inputLabel')}
             placeholder={props.placeholder}
