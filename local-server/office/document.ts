@@ -13,6 +13,8 @@ import { zip } from './zip'
 export type Block =
   | { readonly kind: 'title' | 'text' | 'quote' | 'code'; readonly text: Words }
   | { readonly kind: 'heading'; readonly text: Words; readonly level?: number }
+  /** A line across the page. */
+  | { readonly kind: 'rule'; readonly text: '' }
   /** Of a list: a point, a numbered step, or something to tick off. */
   | { readonly kind: 'point'; readonly text: Words; readonly level?: number }
   | {
@@ -126,7 +128,13 @@ export function linksIn(blocks: readonly Block[]): ReadonlyMap<string, string> {
 }
 
 const DEEPEST = 3
-const STYLE_OF = { title: 'Title', text: 'Normal', quote: 'Quote', code: 'Code' } as const
+const STYLE_OF = {
+  title: 'Title',
+  text: 'Normal',
+  quote: 'Quote',
+  code: 'Code',
+  rule: 'Rule',
+} as const
 
 /** The words of a block, with the box of what is to be ticked off. */
 export function runsOf(block: TextBlock): readonly InlineRun[] {
@@ -146,6 +154,7 @@ function blockXml(block: Block, list: number, drawn: number): string {
     case 'text':
     case 'quote':
     case 'code':
+    case 'rule':
       return paragraph(block.text, STYLE_OF[block.kind])
     case 'heading':
       return paragraph(block.text, `Heading${Math.min(Math.max(block.level ?? 1, 1), DEEPEST)}`)

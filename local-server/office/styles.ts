@@ -66,6 +66,13 @@ export const styles = forAllScripts(
       'w:before="80" w:after="80"',
       '<w:color w:val="6A5F5A"/><w:sz w:val="18"/>',
     ),
+    style(
+      'Rule',
+      'Rule',
+      'w:after="260" w:line="120" w:lineRule="exact"',
+      '',
+      '<w:pBdr><w:bottom w:val="single" w:sz="4" w:space="0" w:color="D9D4CC"/></w:pBdr>',
+    ),
     style('TableText', 'Table Text', 'w:before="80" w:after="80"', '<w:sz w:val="20"/>'),
   ].join('')}</w:styles>`,
 )

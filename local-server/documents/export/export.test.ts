@@ -96,16 +96,17 @@ test('a drawing can stand in its address as it is', () => {
 
 test('every form names the document, its tabs and its callouts, and leaves out what it does not know', async () => {
   const callout = createBlock('callout', { title: 'Mind', text: 'It is hot' })
+  const slow = createBlock('paragraph', { text: 'Slow' })
   const read = readDocument({
     title: 'Bread',
     tabs: [
       { id: 'a', title: 'Bread', blocks: [callout, { id: 'b_new', type: 'hologram' }] },
-      { id: 'b', title: 'Rye', blocks: [createBlock('paragraph', { text: 'Slow' })] },
+      { id: 'b', title: 'Rye', blocks: [createBlock('divider'), slow] },
     ],
   })
   if (!read) throw new Error('This is no document.')
   const page = unnamed(pageOf(read, 'en'))
-  expect(page).toMatch(/<h1>Bread<\/h1><aside><strong>Mind<.*hot<\/aside><h2>Rye<\/h2><p>Slow/)
+  expect(page).toMatch(/<h1>Bread<\/h1><aside><strong>Mind<.*hot<\/aside><h2>Rye<\/h2><hr><p>Slow/)
   const markdown = markdownOf(read)
   expect(markdown).toMatch(
     /^# Bread\n\n> \[!INFO\]\n> \*\*Mind\*\* {2}\n> It is hot\n[^]*\n# Rye\n/,
@@ -113,7 +114,7 @@ test('every form names the document, its tabs and its callouts, and leaves out w
   expect(`${page}${markdown}`).not.toContain('undefined')
   const word = strFromU8(unzipSync(await wordOf(read))['word/document.xml'] ?? new Uint8Array())
   expect(word.match(/Bread/g)).toHaveLength(1)
-  expect(word).toMatch(/Mind.*hot.*Rye.*Slow/s)
+  expect(word).toMatch(/Mind.*hot.*Rye.*"Rule".*Slow/s)
 })
 
 test('days and people are written in every form as on the screen', async () => {

@@ -62,9 +62,10 @@ async function wordBlocks(block: DocBlock): Promise<readonly Block[]> {
         ...(caption.length > 0 ? [{ kind: 'text', text: caption } as const] : []),
       ]
     }
+    case 'divider':
+      return [{ kind: 'rule', text: '' }]
     // Drawn by then, as a picture.
     case 'chart':
-    case 'divider':
     case 'pending':
       return []
     default:
