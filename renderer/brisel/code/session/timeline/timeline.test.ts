@@ -183,6 +183,14 @@ describe('turns', () => {
     expect(entries.at(-1)).toMatchObject({ kind: 'answer', event: { seq: 2, text: 'words' } })
   })
 
+  test('show a plan once that was told with a question', () => {
+    const plan = event(5, 'plan', { text: 'Mix.\n\nBake.\n\nThat is all.' })
+    const before = [asks(1), says(2, 'Let me see.'), says(3, 'Mix.\n\nBake.\n')]
+    const seqs = (events: readonly CodingEvent[]) => grouped(events, true).map(({ id }) => id)
+    expect(seqs(before)).toEqual([1, 2, 3])
+    expect(seqs([...before, plan])).toEqual([1, 2, 5])
+  })
+
   test('tell how long they took', () => {
     const worked = [400, 59_600, 125_000, 0, Number.NaN].map((end) => formatWorkedDuration(0, end))
     expect(worked).toEqual(['1s', '1m 0s', '2m 5s', '', ''])

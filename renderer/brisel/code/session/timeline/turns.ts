@@ -51,15 +51,32 @@ export function finalAnswerSeqs(
 const isAnswer = (item: TimelineItem, answers: ReadonlySet<number>): boolean =>
   item.kind === 'event' && item.event.type === 'agent_message' && answers.has(item.event.seq)
 
+const inParagraphs = (text: string): string => `\n\n${text.trim()}\n\n`
+
+/** What was said with a question stands in the plan as well that the answer has led to. */
+function saidInPlans(items: readonly TimelineItem[]): ReadonlySet<TimelineItem> {
+  const said = new Set<TimelineItem>()
+  let plan = ''
+  for (const item of items.toReversed()) {
+    if (item.kind !== 'event') continue
+    const { type, text } = item.event
+    if (type === 'user_message') plan = ''
+    else if (type === 'plan') plan = inParagraphs(text)
+    else if (type === 'agent_message' && plan.includes(inParagraphs(text))) said.add(item)
+  }
+  return said
+}
+
 /** Work that is told after the turn's answer belongs before it. */
 function inOrder(
   items: readonly TimelineItem[],
   answers: ReadonlySet<number>,
 ): readonly TimelineItem[] {
   const ordered: TimelineItem[] = []
+  const inPlans = saidInPlans(items)
   let answerAt: number | undefined
   for (const item of items) {
-    if (isSilent(item)) continue
+    if (isSilent(item) || inPlans.has(item)) continue
     if (item.kind === 'activity' && answerAt !== undefined) {
       ordered.splice(answerAt, 0, item)
       answerAt += 1
