@@ -57,6 +57,10 @@ test('a deleted task stays away, also where another screen goes on with it', asy
   expect((await send('And the rolls?')).status).toBe(404)
   expect((await deleted).ok).toBe(true)
   expect((await send('And the rolls?')).status).toBe(404)
+  // One that has only begun is called by its first message, which may be slower than its end.
+  expect((await call('DELETE', '/conversations/task-2')).status).toBe(404)
+  const late = await call('POST', '/responses', { input: 'Bake', local_key: 'task-2' })
+  expect(late.status).toBe(404)
   expect((await json('GET', '/conversations/?project=all')).conversations).toEqual([])
 })
 

@@ -121,8 +121,9 @@ export async function openConversations(root: string): Promise<Conversations> {
       return record && save({ ...record, ...fields, id })
     },
     async remove(id, work = async () => {}) {
-      if (!records.has(id)) return false
+      // Also where its first message is still on its way.
       gone.add(id)
+      if (!records.has(id)) return false
       try {
         await work()
         logs.delete(id)

@@ -69,6 +69,10 @@ export async function performDeleteTask(id: string): Promise<void> {
     }
     await reloadPins()
     if (error) return
+  } else if (work.idOnServer) {
+    // Its first message may still arrive.
+    markDeleted(work.idOnServer)
+    void deleteConversation(work.idOnServer).catch(() => undefined)
   }
   // What its tool wrote goes with the task, and not where the task comes back.
   const folder = task && isForTool(task) && (task.projectPath || projectOfTask(task)?.path)
