@@ -75,6 +75,9 @@ export function parseCellNumber(value: unknown): number | null {
   return sign === '-' || sign === '−' ? -size : size
 }
 
+/** A column's name has no marks. Docs of earlier versions may hold the stars that a model put around it. */
+export const withoutStars = (name: string): string => name.replace(/^\s*\*\*([^*]+)\*\*\s*$/, '$1')
+
 /** The form in which charts and tables agree on a column's name. */
 export const normalizeColumnName = (name: string): string =>
-  name.trim().replaceAll(/\s+/g, ' ').toLowerCase()
+  withoutStars(name).trim().replaceAll(/\s+/g, ' ').toLowerCase()

@@ -1,6 +1,8 @@
 import { describe, expect, test } from 'vitest'
 import { normalizeDocDate, parseCellNumber } from './cells'
+import { chartData } from './chart/table'
 import { createBlock } from './new-block'
+import { readDocument } from './read-document'
 import { statusTone, syncStatusOptions } from './status'
 
 test.each([
@@ -74,4 +76,26 @@ test('values of a status column become its options, each once', () => {
     { name: 'Done', tone: 'green' },
     { name: 'Blocked', tone: 'red' },
   ])
+})
+
+test('a column that was once named with stars has none, and its chart still follows it', () => {
+  const columns = [
+    { id: 'a', name: '**Guest**' },
+    { id: 'b', name: '**Portions**', kind: 'number' },
+  ]
+  const table = {
+    id: 't',
+    type: 'table',
+    columns,
+    rows: [{ id: 'r', cells: { a: 'Ann', b: '12' } }],
+  }
+  const source = { table: 't', x: '**Guest**', y: ['**Portions**'] }
+  const blocks = [table, { id: 'c', type: 'chart', source }]
+  const [tab] = readDocument({ tabs: [{ id: 'one', blocks }] })?.tabs ?? []
+  const chart = tab?.blocks[1]
+  if (!tab || chart?.type !== 'chart') throw new Error('The chart is gone.')
+  expect(chartData(chart, tab, (_, value) => value)).toMatchObject({
+    labels: ['Ann'],
+    series: [{ name: 'Portions', values: [12] }],
+  })
 })

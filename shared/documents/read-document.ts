@@ -1,4 +1,5 @@
 import { asList, isRecord, type JsonRecord, recordsOf, textOf } from '../json'
+import { withoutStars } from './cells'
 import {
   isTextType,
   type DocBlock,
@@ -73,7 +74,7 @@ export const readColumnKind = (value: unknown) => textOf(value) as DocColumn['ki
 const readColumn = (column: JsonRecord): DocColumn => ({
   ...column,
   id: textOf(column['id']),
-  name: textOf(column['name']),
+  name: withoutStars(textOf(column['name'])),
   kind: readColumnKind(column['kind']) || 'text',
 })
 
