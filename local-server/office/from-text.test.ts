@@ -239,6 +239,8 @@ test.each([
   ['=INT((TIME(16,0,0)-TIME(9,0,0))*24)', '7'],
   ['=SUMPRODUCT((B2:B4>0)*(A2:A4<>"Oats"),B2:B4)', '20'],
   ['=SUM(B2:B4*2)', ''],
+  ['=SUM(A2,B2,"5",TRUE)', '26'],
+  ['=SUM(IF(B4>0,B4,""),B2)', '#VALUE!'],
   ['=NETWORKDAYS(D2,D3,D3)', '4'],
   ['=ISOWEEKNUM(DATE(2027,1,3))', '53'],
   ['=DATEDIF(D2,D4,"m")', '1'],

@@ -10,7 +10,7 @@ import {
   sharedFormat,
   textOf,
 } from './values'
-import type { Area, Lazy, Result } from './values'
+import type { Area, Lazy, Result, Value } from './values'
 import { typedCells } from '../amounts'
 import { DAY_MS, FIRST_DAY } from './days'
 import { all, areaGiven, isTrue, numberAt } from './given'
@@ -21,11 +21,15 @@ import { TEXTS } from './texts'
 const numeric = (results: readonly Result[]) =>
   results.filter(({ value }) => typeof value === 'number')
 
+/** Of cells only the numbers. What is given itself has to be one, or is a fault: programs overlook no text there. */
+const numbersIn = (given: Value): readonly Result[] =>
+  'results' in given ? numeric(given.results) : [{ ...given, value: numberOf(given) }]
+
 /** Counts with the numbers among its cells, and keeps their unit. */
 const ofNumbers =
   (count: (numbers: readonly number[]) => number, keepsDays = false): Apply =>
   (given) => {
-    const results = numeric(all(given))
+    const results = given.flatMap((lazy) => numbersIn(lazy()))
     const format = sharedFormat(results)
     const isLost = format !== undefined && isDateFormat(format) && !keepsDays
     return { value: count(results.map(numberOf)), format: isLost ? undefined : format }

@@ -201,7 +201,7 @@ function readFormula(tokens: readonly string[], cells: Cells): Lazy {
       return () => area(sheet, [left ?? 0, 0], [right ?? 0, cells.height(sheet) - 1])
     }
     const from = placeOf(name)
-    if (!takeIf(':')) return () => cells.at(sheet, ...from)
+    if (!takeIf(':')) return () => ({ width: 1, results: [cells.at(sheet, ...from)] })
     const to = placeOf((tokens[at++] ?? '').toUpperCase())
     return () => area(sheet, from, to)
   }
