@@ -31,6 +31,9 @@ test.each([
   ['1,2\n0,0', '\n0,0\n3,4', '1,2\n0,0\n0,0\n3,4'],
   ['Two:\n- Rice with', '\n- Rice with beans', 'Two:\n- Rice with beans'],
   ['Two:\n- Red rice', '- Red rice\n- Beans', 'Two:\n- Red rice\n- Beans'],
+  ['- **Red rice*', '* with beans', '- **Red rice** with beans'],
+  ['* **Red rice**', '* Beans', '* **Red rice**\n* Beans'],
+  ['Two:\n\n#', '# Rice', 'Two:\n\n## Rice'],
   ['0, 0, 0, ', '0, 0, 1', '0, 0, 0, 0, 0, 1'],
 ])('%j goes on with %j as %j', (begun, rest, whole) => {
   expect(joined(begun, rest)).toBe(whole)

@@ -11,6 +11,9 @@ const ITEM = /^(?:[-*+]|\d+[.)]) ?$/
 /** Servers take off the line's end that comes before it. */
 const NEW_LINE = /^(?:[-*+]|\d+[.)]|#{1,6}) /
 
+/** Half of a mark of two signs, such as that which ends strong words. */
+const HALF_MARK = /^#+$|^[^*]*(?:\*[^*]*\*[^*]*)*\*$/
+
 /** Parts of two words are enough, and as much where words have no blanks. */
 const TWO_WORDS = /^(?=.{6}) ?\p{L}+[^\p{L}\n<>]+\p{L}/u
 const HAS_NO_BLANKS = /^[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}]{4}/u
@@ -31,7 +34,9 @@ export function joined(begun: string, rest: string): string {
   const isItem = ITEM.test(line) && next.startsWith(`${line.trim()} `)
   const isAnew = next.startsWith(line) && isBegunAnew(line, blank, next[line.length])
   if (isItem || isAnew) return begun + rest.slice(blank.length + line.length)
-  return begun + (/[^\s\d]$/.test(begun) && NEW_LINE.test(rest) ? '\n' : '') + rest
+  const isHalfMark = rest[0] === line.at(-1) && HALF_MARK.test(line.replace(/^\* /, ''))
+  const isNewLine = /[^\s\d]$/.test(begun) && NEW_LINE.test(rest) && !isHalfMark
+  return begun + (isNewLine ? '\n' : '') + rest
 }
 
 /** A page can well have the same closing tag in its next line, and a list the same figures. */
