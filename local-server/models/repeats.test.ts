@@ -23,6 +23,15 @@ test('notices it while the text comes in pieces', () => {
 })
 
 test.each([
+  ['a list that never ends', (at: number) => `${at}. Milk and bread for the party\n`, true],
+  ['a long list', (at: number) => `${at}. Guest ${at} brings bread\n`, false],
+])('%s is told from others', (_, itemAt, isRepeated) => {
+  const heard = watchForRepeats()
+  const items = Array.from({ length: 1500 }, (__, at) => itemAt(at + 1))
+  expect(items.some((item) => heard(item) > 0)).toBe(isRepeated)
+})
+
+test.each([
   ['ten entries in one form', (round: number) => ['open', `type ${round}`, 'send'], -1],
   ['two pages that lead to each other', () => ['open', 'back'], 3],
 ])('follows a task through %s', (_, stepsOf, stuckIn) => {

@@ -12,13 +12,24 @@ const MOST_TRIES = 200
 export function watchForRepeats(): (piece: string) => number {
   let text = ''
   let lookedAt = 0
+  let lineAt = 0
   return (piece) => {
     text += piece
     if (text.length - lookedAt < LOOK_EVERY) return 0
     lookedAt = text.length
+    const nextAt = text.lastIndexOf('\n') + 1
+    text = text.slice(0, lineAt) + withoutCount(text.slice(lineAt, nextAt)) + text.slice(nextAt)
+    lineAt = nextAt
     return repeatedEnd(text)
   }
 }
+
+/** A list without an end counts on. */
+const withoutCount = (lines: string) =>
+  lines.replaceAll(
+    /^(\s*)(\d+)(?=[.)] )/gm,
+    (_, indent: string, count: string) => indent + '0'.repeat(count.length),
+  )
 
 export function repeatedEnd(text: string): number {
   const probe = text.slice(-PROBE)
