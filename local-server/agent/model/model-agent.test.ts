@@ -297,7 +297,7 @@ test('a step that failed is no answer', async () => {
     call({ name: 'no_such_tool', arguments: '{}' }, { id: 'one' }),
     ...finish('tool_calls'),
   ]
-  const provider = await startTestProvider([step, finish('stop')])
+  const provider = await startTestProvider([step, finish('stop'), finish('stop')])
   const { json, say } = await startTestServer()
   await json('PUT', '/settings/openai_base_url', { value: provider.url })
   expect((await say('Write it down')).at(-1)?.code).toBe('empty_answer')
@@ -394,6 +394,7 @@ const WITH = ['rice', 'barley', 'spinach', 'noodles', 'beans']
 const IDEAS = `Five ideas:\n\n${WITH.map((food) => `- Lentils with ${food} and herbs`).join('\n')}`
 const note = calls('remember', { category: 'profile', note: 'Is vegetarian' })
 const look = calls('list_files', {})
+const fails = calls('change_file', {})
 const tells = (text: string, more: readonly object[]) => [piece({ content: text }), ...more]
 const half = IDEAS.slice(0, -40)
 
@@ -403,6 +404,11 @@ test.each<readonly [string, readonly TestAnswer[], string]>([
   ['closes at more length', [tells('Rice.', note), says('Noted. More?')], 'Rice.\n\nNoted. More?'],
   ['says all again', [tells(IDEAS, note), tells(IDEAS, look), says('More?')], `${IDEAS}\n\nMore?`],
   ['only announced it', [tells('Let me look.', look), says('Rice.')], 'Rice.'],
+  [
+    'calls it done, and it failed',
+    [tells('Noted.', fails), says(''), says('I could not.')],
+    'I could not.',
+  ],
   ['says nothing after it', [tells('Let me look.', look), look, says('')], 'Let me look.'],
   ['breaks off', [tells(IDEAS, note), { status: 401, body: {} }], IDEAS],
   ['uses up its steps', [tells(IDEAS, note), ...Array.from({ length: 3 }, () => look)], IDEAS],

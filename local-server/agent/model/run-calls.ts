@@ -15,6 +15,25 @@ export const asBefore = ({ text, ok }: ModelResult) => ({
   text: `${text}\nYou asked for exactly this twice at once, so it was done once. If it was meant twice, ask for it again now.`,
 })
 
+const STEP_FAILED =
+  'Your last step failed, and the person has not heard of it. Do it in another way, or tell them what is so.'
+
+/**
+ * Some call a step done beside its call, and say nothing more once it has failed. Answers what a model is told that
+ * would end its work like that: once, then it may.
+ */
+export function watchFailures(): (heard: Heard, results: readonly ModelResult[]) => string | null {
+  let hasFailed = false
+  let isTold = false
+  return ({ text, cutOff }, results) => {
+    const isEnding = results.length === 0 && cutOff === null && text.trim() === ''
+    if (results.length > 0) hasFailed = results.some(({ ok }) => !ok)
+    if (!isEnding || !hasFailed || isTold) return null
+    isTold = true
+    return STEP_FAILED
+  }
+}
+
 /**
  * Does what a model asks for, one after the other: it can ask for a file and for a change of it at once. Null where
  * it only repeats itself.
