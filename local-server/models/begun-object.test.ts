@@ -21,7 +21,16 @@ test('an object that broke off anywhere holds what had come until then', () => {
 test.each([
   ['line breaks as they are', '{"content":"a\n\tb"}', { content: 'a\n\tb' }],
   ['backslashes as they are', String.raw`{"content":"it\'s \d+\n"}`, { content: "it's \\d+\n" }],
+  ['a comma after the last entry', '{"content":"a,}",}', { content: 'a,}' }],
+  ['one brace too many', '{"content":"a"}}', { content: 'a' }],
+  ['a fence', '```json\n{"content":"a"}\n```', { content: 'a' }],
+  ['a mark behind them', '{"content":"a"}\n</tool_call>', { content: 'a' }],
+  ['the object twice', '{"content":"a"}{"content":"a"}', { content: 'a' }],
   ['the object as a text', JSON.stringify('{"content":"a\\nb"}'), { content: 'a\nb' }],
 ])('arguments are read that hold %s', (_, written, args) => {
   expect(readArgs(written)).toEqual({ args })
+})
+
+test('of two objects, none is taken for both', () => {
+  expect(readArgs('{"content":"a"}{"content":"b"}').args).toEqual({})
 })

@@ -3,10 +3,21 @@ import type { ModelCall } from './model'
 
 /** The arguments of a call. What broke off must not be done by halves. */
 export function readArgs(written: string): Pick<ModelCall, 'args' | 'begun'> {
-  const value = parseLoosely(written)
+  const value = parseLoosely(written) ?? parseLoosely(withoutSurroundings(written))
   // Some models write the object as a text.
   const args = isText(value) ? parseLoosely(value) : value
   return isRecord(args) ? { args } : { args: {}, begun: readBegunObject(written) }
+}
+
+/** Marks and braces that close what was never opened. */
+const LEFT_OVER = /^(?:[\s`}]|<[^<>{}]*>)*$/
+
+/** Some put the object into a fence, leave marks behind it, or write it twice. */
+function withoutSurroundings(written: string): string {
+  const text = written.replace(/^\s*(?:`{3})?\s*(?:json)?\s*(?=\{)/, '')
+  const object = text.slice(0, lengthOfObject(text))
+  const rest = text.slice(object.length)
+  return LEFT_OVER.test(rest) || rest.trim() === object ? object : written
 }
 
 /** Reads a JSON object that broke off, with what had come of its last text. Empty where nothing can be made of it. */
@@ -50,17 +61,20 @@ const lengthOfSign = (escaped: string) =>
 
 /** Also one without an end: else each quotation mark in it would be looked at as a beginning. */
 const JSON_TEXT = /"[^"\\]*(?:\\[^][^"\\]*)*(?:"|\\?$)/g
+const LAST_COMMA = /("[^"\\]*(?:\\[^][^"\\]*)*(?:"|\\?$))|,(?=\s*[}\]])/g
 const ODD_SIGN = /(\\(?:["\\/bfnrt]|u[\da-fA-F]{4}))|\\'|[\\\p{Cc}]/gu
 
-/** Small models write line breaks and backslashes into a text of JSON as they are. */
+/** Small models write line breaks and backslashes into a text of JSON as they are, and a comma after the last entry. */
 export const parseLoosely = (written: string): unknown =>
   parseJson(written) ??
   parseJson(
-    written.replaceAll(JSON_TEXT, (text) =>
-      text.replaceAll(
-        ODD_SIGN,
-        (sign, sound?: string) =>
-          sound ?? (sign === "\\'" ? "'" : JSON.stringify(sign).slice(1, -1)),
-      ),
-    ),
+    written
+      .replaceAll(JSON_TEXT, (text) =>
+        text.replaceAll(
+          ODD_SIGN,
+          (sign, sound?: string) =>
+            sound ?? (sign === "\\'" ? "'" : JSON.stringify(sign).slice(1, -1)),
+        ),
+      )
+      .replaceAll(LAST_COMMA, (_, text?: string) => text ?? ''),
   )

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { fittingArgs, nameMeant } from './fitting-args'
+import { fittingArgs, toolMeant } from './fitting-args'
 
 const change = { old: 'a', new: 'b' }
 
@@ -45,6 +45,9 @@ test.each([
   [{ changes: [{ text: 'Rest' }] }, { changes: [{ markdown: 'Rest' }] }],
   [{ cc: 'Rest' }, { cc: 'Rest' }],
   [{ Changes: [{ Action: 'Insert' }] }, { changes: [{ action: 'insert' }] }],
+  [{ name: 'create_doc', arguments: { title: 'A' } }, { title: 'A' }],
+  [{ parameters: '{"title":"A"}' }, { title: 'A' }],
+  [{ title: { type: 'string', value: 'A' } }, { title: 'A' }],
   [{ title: ['Ann', 'Ben'] }, { title: 'Ann\nBen' }],
 ])('the app’s own tools are given %j as %j, and those of others as it came', (came, meant) => {
   expect(fittingArgs(came, SCHEMA, true)).toEqual(meant)
@@ -54,9 +57,15 @@ test.each([
 test.each([
   ['functions.create_file', 'create_file'],
   ['CreateFile', 'create_file'],
+  ['default_api.create_file', 'create_file'],
+  ['functions.create_file:0', 'create_file'],
+  ['create_file<|channel|>commentary', 'create_file'],
+  ['"create_file()"', 'create_file'],
+  ['other.create_file', null],
+  ['create_file-later', null],
   ['Send-Mail', null],
   ['send_mail', 'send_mail'],
   ['file', null],
 ])('who asks for the tool %s means %s', (written, meant) => {
-  expect(nameMeant(['create_file', 'send_mail', 'sendMail'], written)).toBe(meant)
+  expect(toolMeant(['create_file', 'send_mail', 'sendMail'], written)).toBe(meant)
 })

@@ -19,6 +19,12 @@ const plainName = (name: string) =>
     .replaceAll(/[-_ ]/g, '')
     .toLowerCase()
 
+const bareName = (written: string) =>
+  written.replace(
+    /^["'`]*(?:(?:functions?|tools?|default_api)[.:/_])?([\w-]+)(?:\(\)|:\d+|<\|.*)?["'`]*$/,
+    '$1',
+  )
+
 /** Which of the names that there are a model means. Null where it could be none of them, or several. */
 export function nameMeant(names: readonly string[], written: string): string | null {
   if (names.includes(written)) return written
@@ -26,9 +32,30 @@ export function nameMeant(names: readonly string[], written: string): string | n
   return another === undefined ? (meant ?? null) : null
 }
 
+/** The tool that a model calls. Some write its name as in code, or leave a mark or a number behind it. */
+export const toolMeant = (names: readonly string[], written: string): string | null =>
+  nameMeant(names, written) ?? nameMeant(names, bareName(written))
+
+const PACKED = new Set(['arguments', 'args', 'input', 'kwargs', 'parameters', 'properties'])
+
+/** Some say of each argument what it is, as its schema does, or put all of them into one more object. */
+function unpacked(given: JsonRecord, names: readonly string[]): JsonRecord {
+  const entries = Object.entries(given)
+  if (entries.length === 0 || names.length === 0) return given
+  const isDescribed = ([, value]: readonly [string, unknown]) =>
+    isRecord(value) && 'value' in value && 'type' in value && Object.keys(value).length === 2
+  if (entries.every(isDescribed))
+    return Object.fromEntries(entries.map(([name, value]) => [name, asRecord(value).value]))
+  if (entries.some(([name]) => nameMeant(names, name) !== null)) return given
+  const packed = entries.find(([name]) => PACKED.has(name))?.[1]
+  const held = isText(packed) ? parseLoosely(packed) : packed
+  return isRecord(held) ? held : given
+}
+
 /** Small models take one tool's name for the same thing in another. */
-function withOwnNames(given: JsonRecord, schema: JsonRecord): JsonRecord {
+function withOwnNames(came: JsonRecord, schema: JsonRecord): JsonRecord {
   const known = Object.keys(asRecord(schema.properties))
+  const given = unpacked(came, known)
   const args = Object.fromEntries(
     Object.entries(given).map(([name, value]) => {
       const meant = nameMeant(known, name)

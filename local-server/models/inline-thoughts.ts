@@ -2,6 +2,13 @@ import type { ModelPart, ModelRequest } from './model'
 
 const OPEN = '<think>'
 const CLOSE = '</think>'
+/** With those of models that choose their own. */
+const MARKS = [
+  [OPEN, CLOSE],
+  ['<thinking>', '</thinking>'],
+  ['<thought>', '</thought>'],
+  ['[THINK]', '[/THINK]'],
+] as const
 
 /** Models that leave out the first mark, as they were heard to do. */
 const unmarked = new Set<string>()
@@ -17,6 +24,7 @@ export async function* sortOutThoughts(
   /** What passes for thoughts until their last mark comes. Without one, it was the answer. */
   let supposed = unmarked.has(nameOf(request)) ? '' : null
   let isMarked = false
+  let close: string = CLOSE
   for await (const part of parts) {
     // Thoughts that come by themselves have no marks. Who has no room left, or calls a tool, was still thinking.
     const isThought = part.kind === 'thought' || part.kind === 'cut-off'
@@ -36,8 +44,9 @@ export async function* sortOutThoughts(
     if (place === 'head') {
       const start = held.trimStart()
       // A mark can arrive in pieces.
-      if (OPEN.startsWith(start)) continue
-      isMarked = start.startsWith(OPEN)
+      if (MARKS.some(([open]) => open.startsWith(start))) continue
+      const marks = MARKS.find(([open]) => start.startsWith(open))
+      isMarked = marks !== undefined
       if (isMarked) supposed = ''
       place = isMarked || supposed !== null ? 'thought' : 'answer'
       if (place === 'answer') {
@@ -45,16 +54,17 @@ export async function* sortOutThoughts(
         held = ''
         continue
       }
-      held = isMarked ? start.slice(OPEN.length) : start
+      if (marks) close = marks[1]
+      held = marks ? start.slice(marks[0].length) : start
     }
-    const end = held.indexOf(CLOSE)
-    const known = end === -1 ? Math.max(0, held.length - CLOSE.length + 1) : end
+    const end = held.indexOf(close)
+    const known = end === -1 ? Math.max(0, held.length - close.length + 1) : end
     if (supposed !== null) supposed += held.slice(0, known)
     yield { kind: 'thought', text: held.slice(0, known) }
     held = held.slice(known)
     if (end === -1) continue
     place = 'answer'
-    yield { kind: 'text', text: held.slice(CLOSE.length).trimStart() }
+    yield { kind: 'text', text: held.slice(close.length).trimStart() }
     held = ''
   }
   if (held.trim() !== '') yield { kind: place === 'thought' ? 'thought' : 'text', text: held }

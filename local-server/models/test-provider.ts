@@ -90,7 +90,19 @@ export function writtenCalls(name: string, args: JsonRecord): Readonly<Record<st
     ([field, value]) => `<parameter=${field}>\n${String(value)}\n</parameter>\n`,
   )
   const named = fields.map((field) => field.replace(/=(\w+)>/, ' name="$1">'))
+  const keys = Object.entries(args).map(
+    ([key, value]) => `<arg_key>${key}</arg_key>\n<arg_value>${String(value)}</arg_value>\n`,
+  )
+  const python = Object.entries(args).map(([key, value]) => `${key}=${JSON.stringify(value)}`)
+  const code = `${name}(${python.join(', ')})`
   return {
+    'as code in Python': code,
+    'as code in Python, within a list': `[${code}]`,
+    'as code in Python that prints': `\`\`\`tool_code\nprint(default_api.${code})\n\`\`\``,
+    'with its name before it': `[TOOL_CALLS]${name}[ARGS]${JSON.stringify(args)}`,
+    'with a key before each argument': `<tool_call>${name}\n${keys.join('')}</tool_call>`,
+    'before a result that it makes up': `<tool_call>\n${call}\n</tool_call>\n<tool_response>\nDone.\n</tool_response>\nAll is done.`,
+    'at the end of its thoughts': `<think>\nI need this.\n<tool_call>\n${call}\n</tool_call>\n</think>`,
     'under the name in another schema': `<tool_call>\n${call.replace('"name":"', '"name":"functions.')}\n</tool_call>`,
     'as another maker has it': `<function_calls>\n<invoke name="${name}">\n${named.join('')}</invoke>\n</function_calls>`,
     marked: `<tool_call>\n${call}\n</tool_call>`,

@@ -1,13 +1,14 @@
 import { asText, isRecord, isText, type JsonRecord } from '../../shared/json'
 import { lengthOfObject, readArgs } from './begun-object'
 import { withCalls } from './chat-completions-api'
-import { nameMeant } from './fitting-args'
+import { toolMeant } from './fitting-args'
 import { newCallId } from './model'
+import { beginsInPython, readPythonCall } from './python-call'
 import type { ModelCall, ModelPart, ModelRequest, ModelTool } from './model'
 
 const FENCE = /^\s*(?:```|~~~)/
 /** Within a line it belongs to a text about calls. */
-const MARK = /<tool_call>|<function_calls>|<\|python_tag\|>|\[TOOL_CALLS\]/
+const MARK = /<tool_call>|<function_calls>|<\|(?:python_tag|tool_call\w*)\|>|\[TOOL_CALLS\]/
 
 /**
  * Small models write their calls into the answer. One is taken as such only where it ends the answer,
@@ -18,7 +19,7 @@ export async function* takeWrittenCalls(
   request: ModelRequest,
 ): AsyncGenerator<ModelPart> {
   let said = ''
-  for await (const part of withWrittenCalls(parts, request)) {
+  for await (const part of withThoughtCalls(withWrittenCalls(parts, request), request)) {
     if (part.kind === 'text') said += part.text
     else if (part.kind === 'no-text') said = ''
     yield part
@@ -28,6 +29,38 @@ export async function* takeWrittenCalls(
     wasRead: wasRead(text, request),
   }))
   if (calls.length > 0) yield { kind: 'unmade', calls }
+}
+
+/** Some end their thoughts with a call, and say nothing after that. */
+async function* withThoughtCalls(
+  parts: AsyncIterable<ModelPart>,
+  request: ModelRequest,
+): AsyncGenerator<ModelPart> {
+  let thought = ''
+  let isSilent = true
+  let echo: JsonRecord = { role: 'assistant', content: '' }
+  let hasEcho = false
+  for await (const part of parts) {
+    if (part.kind === 'thought') thought += part.text
+    else if (part.kind === 'text') isSilent &&= part.text.trim() === ''
+    else if (part.kind === 'call-start' || part.kind === 'cut-off') isSilent = false
+    else if (part.kind === 'echo') isSilent &&= isText(part.message.content)
+    if (part.kind === 'echo' && isSilent) [echo, hasEcho] = [part.message, true]
+    else yield part
+  }
+  if (!isSilent) return
+  const calls = callsAtEndOf(thought, request)
+  yield* callParts(calls)
+  if (calls.length > 0)
+    yield { kind: 'echo', message: withCalls({ ...echo, content: '' }, thought, calls) }
+  else if (hasEcho) yield { kind: 'echo', message: echo }
+}
+
+function* callParts(calls: readonly ModelCall[]): Generator<ModelPart> {
+  for (const call of calls) {
+    yield { kind: 'call-start', id: call.id, name: call.name }
+    yield { kind: 'call', call }
+  }
 }
 
 /** Of those in the answers of a task, the oldest first: the calls that the model has made up by itself. */
@@ -55,10 +88,7 @@ async function* withWrittenCalls(
     const isPlain = part.kind === 'echo' && isText(part.message.content)
     const calls = isPlain ? callsIn(held, request) : []
     if (calls.length === 0 && held !== '') yield { kind: 'text', text: held }
-    for (const call of calls) {
-      yield { kind: 'call-start', id: call.id, name: call.name }
-      yield { kind: 'call', call }
-    }
+    yield* callParts(calls)
     yield part.kind === 'echo' && calls.length > 0
       ? { kind: 'echo', message: withCalls(part.message, held, calls) }
       : part
@@ -70,7 +100,14 @@ async function* withWrittenCalls(
 /** As much as tells whether a text begins as a call does. */
 const BEGINNING = 200
 const PLACES = ['', '```', '```json', '```tool', '```tool_call']
-const MARKED = ['<tool_call>', '<|python_tag|>', '[TOOL_CALLS]', '<function_calls>']
+const MARKED = [
+  '<tool_call>',
+  '<|tool_call',
+  '<|python_tag|>',
+  '[TOOL_CALLS]',
+  '<function_calls>',
+  '```tool_code',
+]
 const OBJECTS = ['{', '{"type":"function",', '{"type":"function","function":{', '{"function":{']
 
 /** Names can be nearly right. */
@@ -83,8 +120,10 @@ function beginningsOf(tools: readonly ModelTool[]): (start: string) => boolean {
   const coded = PLACES.flatMap((place) => objects.map((one) => place + one))
   const known = [...MARKED, ...marked, ...coded].map(signsOf)
   return (start) => {
-    const signs = signsOf(start.slice(0, BEGINNING))
-    return known.some((one) => one.startsWith(signs) || signs.startsWith(one))
+    const begun = start.slice(0, BEGINNING)
+    const signs = signsOf(begun)
+    const isKnown = known.some((one) => one.startsWith(signs) || signs.startsWith(one))
+    return isKnown || beginsInPython(begun, names)
   }
 }
 
@@ -127,7 +166,7 @@ function openReader(mayBeCall: (start: string) => boolean) {
     if (held.length < lookAgainAt) return false
     lookAgainAt = held.length * 1.5
     const { rest } = readCalls(held)
-    return rest.length > LONGEST_MARK && !mayBeCall(rest)
+    return rest.length > LONGEST_MARK && !mayBeCall(rest) && !MADE_UP.test(rest)
   }
 
   return {
@@ -164,20 +203,27 @@ interface Written {
 }
 
 /** What stands around calls and between them. */
-const MARKS = /^(?:\s|<\/?(?:tool_call|function_calls)>|```\w*|<\|\w+\|>|\[TOOL_CALLS\]|[[\],;])+/
+const MARKS =
+  /^(?:\s|<\/?(?:tool_call|function_calls)>|```\w*|<\|\/?\w+\|>|\[TOOL_CALLS\]|[[\],;])+/
 const LAST_MARKS = /(?:\s|<\/(?:tool_call|function_calls)>|```)+$/
+
+/** Some go on with what they think that the tool says. */
+const MADE_UP = /^<tool_response>/
 
 /** The calls that a text begins with, and what comes after them. */
 function readCalls(text: string): { readonly calls: readonly Written[]; readonly rest: string } {
   const calls: Written[] = []
   let rest = text.replace(LAST_MARKS, '').replace(MARKS, '')
   for (;;) {
-    const call = readObject(rest) ?? readFunction(rest)
+    const call = readCall(rest)
     if (!call) return { calls, rest }
     calls.push(call)
     rest = rest.slice(call.text.length).replace(MARKS, '')
   }
 }
+
+const readCall = (written: string): Written | null =>
+  readObject(written) ?? readFunction(written) ?? readNamed(written) ?? readPython(written)
 
 /** `{"name":"run","arguments":{…}}`, also with other names for its parts. */
 function readObject(written: string): Written | null {
@@ -216,16 +262,44 @@ function readFunction(written: string): Written | null {
   }
 }
 
-const BEGINS = /\{\s*"(?:name|type|function)"|<function=|<invoke name=/g
+const NAMED = /^([\w.]+)\s*(?:\[ARGS\])?\s*(?=\{)/
+const KEYED = /^([\w.]+)\s*(<arg_key>[^]*?)(?:(?=<\/tool_call>)|$)/
+const KEY = /<arg_key>([^]*?)<\/arg_key>\s*<arg_value>([^]*?)(?:<\/arg_value>|$)/g
+
+/** `run{…}`, or with each argument between marks that have no name. */
+function readNamed(written: string): Written | null {
+  const [begun, called = ''] = NAMED.exec(written) ?? []
+  if (begun !== undefined) {
+    const end = begun.length + lengthOfObject(written.slice(begun.length))
+    return {
+      text: written.slice(0, end),
+      name: called,
+      args: readArgs(written.slice(begun.length, end)),
+    }
+  }
+  const [text, name = '', body = ''] = KEYED.exec(written) ?? []
+  if (text === undefined) return null
+  const args: JsonRecord = Object.fromEntries(
+    Array.from(body.matchAll(KEY), ([, key = '', value = '']) => [key.trim(), value]),
+  )
+  return { text, name, args: /<\/arg_value>\s*$/.test(body) ? { args } : { args: {}, begun: args } }
+}
+
+function readPython(written: string): Written | null {
+  const call = readPythonCall(written)
+  return call && { ...call, args: call.args ? { args: call.args } : { args: {}, begun: {} } }
+}
+
+const BEGINS =
+  /\{\s*"(?:name|type|function)"|<function=|<invoke name=|(?<![\w.])([\w.]+)(?=\(\s*\w+\s*=|(?:\[ARGS\])?\{|\s*<arg_key>)/g
 
 /** The calls of offered tools that stand anywhere in a text, as they stand there. */
 function callsWithin(said: string, request: ModelRequest): readonly string[] {
   const found: string[] = []
   let end = 0
-  for (const { index } of said.matchAll(BEGINS)) {
-    if (index < end) continue
-    const rest = said.slice(index)
-    const call = readObject(rest) ?? readFunction(rest)
+  for (const { index, 1: name } of said.matchAll(BEGINS)) {
+    if (index < end || (name !== undefined && toolOf({ name }, request) === null)) continue
+    const call = readCall(said.slice(index))
     if (!call || toolOf(call, request) === null) continue
     found.push(call.text)
     end = index + call.text.length
@@ -233,11 +307,19 @@ function callsWithin(said: string, request: ModelRequest): readonly string[] {
   return found
 }
 
-const toolOf = ({ name }: Written, { tools }: ModelRequest) =>
-  nameMeant(
+const toolOf = ({ name }: Pick<Written, 'name'>, { tools }: ModelRequest) =>
+  toolMeant(
     tools.map((tool) => tool.name),
     name,
   )
+
+function callsAtEndOf(text: string, request: ModelRequest): readonly ModelCall[] {
+  for (const { index } of text.matchAll(BEGINS)) {
+    const calls = callsIn(text.slice(index), request)
+    if (calls.length > 0) return calls
+  }
+  return []
+}
 
 /** All that stand there, or none: what is no call of an offered tool is a text. */
 function callsIn(held: string, request: ModelRequest): readonly ModelCall[] {
@@ -246,7 +328,7 @@ function callsIn(held: string, request: ModelRequest): readonly ModelCall[] {
     const name = wasRead(call.text, request) ? null : toolOf(call, request)
     return name === null ? [] : [{ id: newCallId(), name, ...call.args }]
   })
-  return rest === '' && made.length === calls.length ? made : []
+  return (rest === '' || MADE_UP.test(rest)) && made.length === calls.length ? made : []
 }
 
 /** Its own words in this turn are no reading, and neither are calls that it has made up before. */

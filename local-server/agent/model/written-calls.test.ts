@@ -34,6 +34,7 @@ test.each([
   ...Object.entries(writtenCalls('create_file', FILE)).map(([form, text]) => [form, text, '']),
   ['after some words', `I write it down:\n\n${call('create_file')}\n`, 'I write it down:\n\n'],
   ['after its thoughts', `<think>A list.</think>\n${call('create_file')}`, ''],
+  ['after thoughts between marks of its own', `[THINK]A list.[/THINK]${call('create_file')}`, ''],
   ['as code after some words', `Sure!\n\n${coded('create_file')}\n`, 'Sure!\n\n'],
 ])('a call that a model writes into its answer is made: %s', async (_, text, before) => {
   const { shown, titles, asked } = await answered(text)
@@ -67,6 +68,8 @@ test.each([
   ['of a tool that there is not', call('fly')],
   ['beside one of a tool that there is not', call('create_file') + call('fly')],
   ['that only has the name of one', '{"name": "create_file", "version": "1.0.0"}'],
+  ['that names one as in code', `create_file(title="A", filename="a.md")\nmakes a file.`],
+  ['that is code of one’s own', 'So:\ncreate_file(title, filename)'],
   ['that is only a word', 'One more:\n<tool_call>'],
   ['that only begins like one', 'One more:\n<tools> are needed'],
 ])('what is no call stays a text: %s', async (_, text) => {
