@@ -14,7 +14,7 @@ const LEFT_OVER = /^(?:[\s`}]|<[^<>{}]*>)*$/
 
 /** Some put the object into a fence, leave marks behind it, or write it twice. */
 function withoutSurroundings(written: string): string {
-  const text = written.replace(/^\s*(?:`{3})?\s*(?:json)?\s*(?=\{)/, '')
+  const text = written.replace(/^[\s`]*(?:json\s*)?(?=\{)/, '')
   const object = text.slice(0, lengthOfObject(text))
   const rest = text.slice(object.length)
   return LEFT_OVER.test(rest) || rest.trim() === object ? object : written

@@ -13,7 +13,7 @@ export function beginsInPython(start: string, names: readonly string[]): boolean
 
 /** Texts as a whole, so that no bracket within them counts. */
 const PART =
-  /("""|''')([^]*?)(?:\1|$)|"([^"\\]*(?:\\[^][^"\\]*)*)(?:"|\\?$)|'([^'\\]*(?:\\[^][^'\\]*)*)(?:'|\\?$)|\b(True|False|None)\b|([a-z_]\w*)\s*=|[()[\]{}]/gi
+  /("""|''')([^]*?)(?:\1|$)|"([^"\\]*(?:\\[^][^"\\]*)*)(?:"|\\?$)|'([^'\\]*(?:\\[^][^'\\]*)*)(?:'|\\?$)|\b(True|False|None)\b|\b([a-z_]\w*)\s*=|[()[\]{}]/gi
 const NAMES: Readonly<Record<string, string>> = { True: 'true', False: 'false', None: 'null' }
 
 /** A call as some models write it: `make(name="a", size=2)`. One without an end takes all of the text. */

@@ -27,7 +27,7 @@ export function watchForRepeats(): (piece: string) => number {
 /** A list without an end counts on. */
 const withoutCount = (lines: string) =>
   lines.replaceAll(
-    /^(\s*)(\d+)(?=[.)] )/gm,
+    /^([^\S\n]*)(\d+)(?=[.)] )/gm,
     (_, indent: string, count: string) => indent + '0'.repeat(count.length),
   )
 

@@ -262,7 +262,7 @@ function readFunction(written: string): Written | null {
   }
 }
 
-const NAMED = /^([\w.]+)\s*(?:\[ARGS\])?\s*(?=\{)/
+const NAMED = /^([\w.]+)\s*(?:\[ARGS\]\s*)?(?=\{)/
 const KEYED = /^([\w.]+)\s*(<arg_key>[^]*?)(?:(?=<\/tool_call>)|$)/
 const KEY = /<arg_key>([^]*?)<\/arg_key>\s*<arg_value>([^]*?)(?:<\/arg_value>|$)/g
 
