@@ -23,6 +23,7 @@ import { hear, waitFor } from './hear'
 import type { HeardInChat } from './hear'
 import { readMadeFiles } from './made-files'
 import { asBefore, runCalls, watchFailures } from './run-calls'
+import { standInRefused } from './stand-ins'
 import { systemFor } from './system'
 import type { ModelCall, ModelResult } from '../../models/model'
 import { ProviderError, tokensOf } from '../../models/model'
@@ -200,6 +201,7 @@ async function runCall(
     isCut && call.begun
       ? (tool?.keepBegun?.(call.begun) ?? CUT_CALL)
       : (again ??
+        standInRefused(call, calls) ??
         (await tool?.run(call.args, step).catch(failureIn(tool))) ??
         refused(noTool(call.name, tools)))
   const { text, ok, shown = text, images } = answer
