@@ -85,6 +85,18 @@ test('what leads to another site opens outside, and leaves the page where it is'
   expect(await frame.locator('h1').textContent()).toBe('Two')
 })
 
+test('what lies beside a page without an address is shown by the app, which alone can fetch it', async () => {
+  const base = 'https://example.com/shop/'
+  const links = `<a href="menu.html">Menu</a> <a href="../other/">Other</a>`
+  const shown = await show(withPreview(`<head><base href="${base}"></head>${links}`))
+  await shown.page.context().route('https://example.com/**', (route) => route.fulfill())
+  await shown.frame.getByText('Menu').click()
+  await expect.poll(() => shown.last('beside')).toMatchObject({ address: `${base}menu.html` })
+  const opened = shown.page.context().waitForEvent('page')
+  await shown.frame.getByText('Other').click()
+  expect((await opened).url()).toBe('https://example.com/other/')
+})
+
 test('a form without an address loads its own page again, wherever its pictures lie', async () => {
   const list = `<head><base href="https://example.com/"></head>
 <form><input name="item" value="rye"><button>Add</button></form><p></p>

@@ -1,3 +1,5 @@
+import type { Tell } from './tell'
+
 /** They stay in the page: one runs there, the others are made there. */
 const OWN_SCHEMES: readonly string[] = ['javascript:', 'blob:', 'data:']
 
@@ -16,19 +18,26 @@ function addressOf(link: EventTarget): string {
 
 const openOutside = ({ href }: URL) => open(href, '_blank', 'noopener')
 
+/** The app alone can fetch what lies beside a page whose frame has no address. */
+const isBeside = ({ href }: URL): boolean =>
+  location.protocol === 'about:' &&
+  URL.canParse('.', document.baseURI) &&
+  href.startsWith(new URL('.', document.baseURI).href)
+
 /**
  * The page's frame shows no other site, and would be blank after a press on a link that leads to one.
  * Such a link opens outside, as if it said so itself, and so does what a form finds. Only a press of a
  * person's gets it that far.
  */
-export function openLinksOutside(): void {
+export function openLinksOutside(tell: Tell): void {
   addEventListener('click', (event) => {
     const link = event.composedPath().find((one) => addressOf(one) !== '')
     const url = link && outside(addressOf(link))
     if (!url || event.defaultPrevented) return
     if (link instanceof Element && link.hasAttribute('download')) return
     event.preventDefault()
-    openOutside(url)
+    if (isBeside(url)) tell('beside', { address: url.href })
+    else openOutside(url)
   })
   addEventListener('submit', (event) => {
     const { target: form, submitter } = event

@@ -19,7 +19,7 @@ function follow(writes: () => number): void {
   tellApp('document-start')
   reportProblems(tellApp)
   reportSize(tellApp)
-  openLinksOutside()
+  openLinksOutside(tellApp)
   saveByApp(tellApp)
   copyWithoutAsking()
 

@@ -2,6 +2,7 @@ import { useEffect, useLayoutEffect, useRef } from 'react'
 import type { PageMemory } from '../../state/artifacts/page-memory'
 import { useThemeVersion } from '../markdown/charts/chart-theme'
 import type { PagePort } from './page-port'
+import { usePageBeside } from './use-page-beside'
 import { usePageMemory } from './use-page-memory'
 import { usePageFit } from './use-page-fit'
 import './page-frame.css'
@@ -34,6 +35,11 @@ const EMBEDDED = 'allow-scripts allow-forms'
  * and a process of its own, and no request of it carries the app's keys.
  */
 export function PageFrame(props: PageFrameProps) {
+  const beside = usePageBeside(props)
+  return <Frame key={beside?.url} {...props} {...beside} />
+}
+
+function Frame(props: PageFrameProps) {
   const { url, document, title, port, isEmbedded = false, isApp = false, onLoad } = props
   const frame = useRef<HTMLIFrameElement>(null)
   const name = usePageMemory(frame, props.memory, props.isOnlyShown)

@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { DRAFT_LINK_ORIGINS } from '../../../../shared/web-page/policy'
 import { isDraftLinksEnabled, setDraftLinksEnabled } from '../../lib/feature-flags'
-import { hostedPageSource, linkLastsMs } from './hosted-page-source'
+import { hostedPageSource, linkLastsMs, pageBeside } from './hosted-page-source'
 
 const artifact = {
   id: '0f8fad5b-d9cb-469f-a165-70867728950e',
@@ -72,6 +72,18 @@ test('one page that is gone does not end the links of a server that has them', a
   answer({ '/health/': () => Response.json({ draft_links: true }) })
   await expect(hostedPageSource(artifact, { version: '3' })).rejects.toThrow()
   expect(isDraftLinksEnabled()).toBe(true)
+})
+
+test('a page leads to what lies beside it, and takes the person’s token nowhere else', async () => {
+  const asked = answer({ '.html': page })
+  const folder = new URL('/api/v1/artifacts/drafts/local/', location.href).href
+  const shown = `${folder}shop/index.html?v=3`
+  const { url, document } = await pageBeside(shown, `${folder}shop/menu.html#rye`)
+  expect([url, document]).toEqual([`${folder}shop/menu.html?v=3`, expect.stringContaining('Bread')])
+  asked.length = 0
+  for (const other of [`${folder}other/index.html`, 'https://evil.example/shop/menu.html'])
+    await expect(pageBeside(shown, other)).rejects.toThrow()
+  expect(asked).toEqual([])
 })
 
 test('a refusal is told in words', async () => {

@@ -84,6 +84,19 @@ async function loadDraft(url: string): Promise<HostedPageSource> {
   return { url, document: putFirstInHead(html, FRAME_POLICY) }
 }
 
+/**
+ * What lies beside a page that went into its frame without an address.
+ * @param url of the page
+ */
+export async function pageBeside(url: string, address: string): Promise<HostedPageSource> {
+  const [page, wanted] = [new URL(url), new URL(address)]
+  // The person's token goes with it.
+  if (!wanted.href.startsWith(new URL('.', page).href)) throw new Error(wanted.pathname)
+  wanted.search = page.search
+  wanted.hash = ''
+  return loadDraft(wanted.href)
+}
+
 export interface PageVersion {
   /** With another one it is loaded again. */
   readonly version: string

@@ -16,7 +16,7 @@ export interface CommentedPagePort extends PagePort {
 
 /** What is done in the person's name. No page does that by itself. */
 const NEEDS_PRESS = new Map([
-  ['vekko-preview', ['save', 'submit']],
+  ['vekko-preview', ['save', 'submit', 'beside']],
   ['vekko-comments', 'create reply status edit delete edit-reply delete-reply'.split(' ')],
 ])
 const needsPress = ({ source, type }: JsonRecord): boolean =>
@@ -35,7 +35,8 @@ export function createPagePort(): CommentedPagePort {
   let stopWatching = () => {}
   /** Each press is good for one thing, however long the page works on it. Several files can come at once. */
   const mayAct = ({ type }: JsonRecord) => {
-    const isUsual = type === 'save' ? navigator.userActivation.isActive : !arePressesTold()
+    const isUsual =
+      type === 'save' || type === 'beside' ? navigator.userActivation.isActive : !arePressesTold()
     const may = isPressed || isUsual
     isPressed = false
     return may
