@@ -109,6 +109,8 @@ export function writtenCalls(name: string, args: JsonRecord): Readonly<Record<st
     'without an end': `<tool_call>\n${call}`,
     'as code': `\`\`\`json\n${JSON.stringify({ name, arguments: args }, null, 2)}\n\`\`\``,
     bare: like,
+    'under other names': JSON.stringify({ tool: name, args }),
+    'as a step': JSON.stringify({ action: name, action_input: args }),
     'for a shell of its own': `<|python_tag|>${like}`,
     'in a list': `[TOOL_CALLS][${call}]`,
     'by name': `<function=${name}>${JSON.stringify(args)}</function>`,

@@ -109,6 +109,9 @@ const MARKED = [
   '```tool_code',
 ]
 const OBJECTS = ['{', '{"type":"function",', '{"type":"function","function":{', '{"function":{']
+/** What small models call the parts of a call. */
+const NAMES = ['name', 'tool', 'tool_name', 'action']
+const ARGUMENTS = ['arguments', 'parameters', 'args', 'tool_input', 'action_input']
 
 /** Names can be nearly right. */
 const signsOf = (text: string) => text.replaceAll(/[\s_-]+/g, '').toLowerCase()
@@ -116,7 +119,9 @@ const signsOf = (text: string) => text.replaceAll(/[\s_-]+/g, '').toLowerCase()
 function beginningsOf(tools: readonly ModelTool[]): (start: string) => boolean {
   const names = tools.flatMap(({ name }) => [name, `functions.${name}`])
   const marked = names.flatMap((name) => [`<function=${name}>`, `<invoke name="${name}">`])
-  const objects = names.flatMap((name) => OBJECTS.map((one) => `${one}"name":"${name}"`))
+  const objects = names.flatMap((name) =>
+    OBJECTS.flatMap((one) => NAMES.map((field) => `${one}"${field}":"${name}"`)),
+  )
   const coded = PLACES.flatMap((place) => objects.map((one) => place + one))
   const known = [...MARKED, ...marked, ...coded].map(signsOf)
   return (start) => {
@@ -231,13 +236,14 @@ function readObject(written: string): Written | null {
   const text = written.slice(0, lengthOfObject(written))
   const { args: whole, begun = whole } = readArgs(text)
   const call = isRecord(begun.function) ? begun.function : begun
-  const given = call.arguments ?? call.parameters
+  const given = ARGUMENTS.map((field) => call[field]).find((value) => value !== undefined)
+  const named = NAMES.map((field) => asText(call[field])).find((name) => name !== '') ?? ''
   // Many other things have a name.
-  const isCall = given !== undefined || Object.keys(call).length === 1
+  const isCall = given !== undefined || Object.keys(call).join() === 'name'
   const args = isRecord(given) ? { args: given } : readArgs(asText(given) || '{}')
   return {
     text,
-    name: isCall ? asText(call.name) : '',
+    name: isCall ? named : '',
     args: begun === whole ? args : { args: {}, begun: args.begun ?? args.args },
   }
 }
@@ -291,7 +297,7 @@ function readPython(written: string): Written | null {
 }
 
 const BEGINS =
-  /\{\s*"(?:name|type|function)"|<function=|<invoke name=|(?<![\w.])([\w.]+)(?=\(\s*\w+\s*=|(?:\[ARGS\])?\{|\s*<arg_key>)/g
+  /\{\s*"(?:name|type|function|tool|tool_name|action)"|<function=|<invoke name=|(?<![\w.])([\w.]+)(?=\(\s*\w+\s*=|(?:\[ARGS\])?\{|\s*<arg_key>)/g
 
 /** The calls of offered tools that stand anywhere in a text, as they stand there. */
 function callsWithin(said: string, request: ModelRequest): readonly string[] {
