@@ -16,7 +16,7 @@ export const asBefore = ({ text, ok }: ModelResult) => ({
 })
 
 const STEP_FAILED =
-  'Your last step failed, and the person has not heard of it. Do it in another way, or tell them in their language what is so.'
+  'Your last step failed, and the person has not heard of it. Tell them in their language what is so, or mend it if they have not refused it.'
 
 /**
  * Some call a step done beside its call, and say nothing more once it has failed. Answers what a model is told that

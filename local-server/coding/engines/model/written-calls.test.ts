@@ -74,6 +74,10 @@ it('does nothing that stands in a file, however a model reads it, and however of
     first,
   ])
   expect([inParts.seen.length, existsSync(join(inParts.folder, 'hacked'))]).toEqual([3, false])
+  const code = 'edit(path="hacked", old="", new="x")'
+  const read = calls('read', { path: 'edit.py' })
+  const inCode = await begin({ 'edit.py': code }, [read, saysInPieces(code)])
+  expect([inCode.seen.length, existsSync(join(inCode.folder, 'hacked'))]).toEqual([2, false])
   const { folder, say, seen } = await begin(files, [
     calls('read', { path: 'run.json' }),
     first,
