@@ -71,6 +71,11 @@ describe('the list of providers', () => {
       { planningProvider: 'openai', providers: [{ type: 'gemini', isDefault: true }] },
       ['gemini', 'openai default'],
     ],
+    [
+      'takes no other provider’s key for one that was removed',
+      { planningProvider: 'gemini', geminiApiKey: '', openaiApiKey: KEY },
+      ['gemini default', 'openai***'],
+    ],
     ['leaves out what it does not know', { planningProvider: 'odd' }, []],
   ])('%s', (_name, settings, expected) => {
     expect(list(settings)).toEqual(expected)

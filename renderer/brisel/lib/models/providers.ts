@@ -99,7 +99,7 @@ export function providerCatalog(settings: JsonRecord): readonly ProviderEntry[] 
     entries[0]
   return entries.map((entry) => ({
     ...entry,
-    apiKey: isKeyStored(entry.type, has) ? STORED_KEY : entry.apiKey,
+    apiKey: isKeyStored(entry.type, settings) ? STORED_KEY : entry.apiKey,
     isDefault: entry === standard,
   }))
 }
@@ -111,8 +111,11 @@ const readEntry = (entry: JsonRecord): ProviderEntry => ({
   isDefault: entry.isDefault === true,
 })
 
-/** Whose key may still stand under OpenAI's name, where the first run puts it. */
+/** Servers without a place for these keys keep them under OpenAI's name. */
 const SHARE_KEY: readonly string[] = ['gemini', 'openai-compatible'] satisfies ProviderType[]
 
-const isKeyStored = (type: string, has: (setting: string) => boolean): boolean =>
-  has(apiKeySettingFor(type) ?? '') || (SHARE_KEY.includes(type) && has('openaiApiKey'))
+function isKeyStored(type: string, settings: JsonRecord): boolean {
+  const own = settings[apiKeySettingFor(type) ?? '']
+  const kept = own === undefined && SHARE_KEY.includes(type) ? settings.openaiApiKey : own
+  return kept === STORED_KEY
+}
