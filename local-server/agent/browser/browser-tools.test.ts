@@ -165,7 +165,10 @@ test.each<[JsonRecord, string, string, boolean]>([
   [{ action: 'click' }, 'link', 'Delete', true],
   [{ action: 'click' }, 'link', 'How to order a book from abroad', false],
   [{ action: 'click' }, 'link', 'Jetzt zahlungspflichtig bestellen', true],
+  [{ action: 'click' }, 'link', 'Sind Rücksendungen kostenpflichtig?', false],
   [{ action: 'click' }, 'clickable', 'Delete my account permanently', true],
+  [{ action: 'click' }, 'clickable', 'Gebot abgeben', true],
+  [{ action: 'click' }, 'clickable', 'Je valide ma commande', true],
   [{ action: 'click' }, 'clickable', 'Can I order without an account?', false],
   [{ action: 'click' }, 'clickable', 'How to order parts for older models', false],
   [{ action: 'type', text: 'rye', submit: true }, 'searchbox', 'Search', false],
@@ -212,11 +215,11 @@ test.each([
 
 const SEARCHED = `
   Search messages, Search or type a message, searchTerm, twotabsearchtextbox, ctl00$main$tbSearch, Find a store,
-  What can we help you find?, Type to search…, Produktsuche, Suchbegriff, Was suchen Sie?,
+  What can we help you find?, Type to search…, Finde deine Filiale, Produktsuche, Suchbegriff, Was suchen Sie?,
   Nachrichten durchsuchen, Händlersuche, Que recherchez-vous ?, Buscar productos, Búsqueda, Cerca un prodotto, Pesquise aqui, 商品を検索`
 const SENT = `
-  Message to research, Comment on these findings, Message #search, Post in search-team, How did you find us?, Your reply to the search team, Comments such as yours,
-  Nachricht an Besucher, Versuche es hier, Arztbesuche, Ihre Frage an die Suchtberatung, Schreib an #suche, Kommentar zur Suche, Mensaje, 検索チームへのメッセージ`
+  Message to research, Comment on these findings, Message #search, Post in search-team, How did you find us?, Feedback on search results, Tell us what you find, Your reply to the search team, Comments such as yours,
+  Nachricht an Besucher, Versuche es hier, Arztbesuche, Hilfeersuchen, Ihre Frage an die Suchtberatung, Schreib an #suche, Kommentar zur Suche, Mensaje, 検索チームへのメッセージ`
 
 test.each([
   ['is looked for', SEARCHED, false],

@@ -12,10 +12,10 @@ const COMMITS = new RegExp(
       'make (?:\\S+ )?public|empty (?:\\S+ )?(?:trash|bin|spam)|(?:create|generate|rotate) (?:\\S+ ){0,2}(?:keys?|secret|tokens?)',
       '(?:make|complete|finish|finali[sz]e) (?:\\S+ )?(?:payment|booking|reservation)|(?:close|cancel) (?:\\S+ )?(?:account|booking|membership|plan|reservation|subscription)',
       'kaufen|bestellen|bezahlen|zahlen|senden|abschicken|absenden|antworten|veröffentlichen|teilen|löschen|entfernen|bestätigen|buchen|reservieren|abonnieren|kündigen|registrieren|annehmen|zustimmen|zulassen|erlauben|autorisieren|freigeben|überweisen|spenden|speichern|unterschreiben|verkaufen|erstatten|widerrufen|papierkorb leeren',
-      '(?:auftrag|bestellung|buchung|kauf|konto|vertrag|zahlung|überweisung) (?:\\S+ ){0,2}(?:abschließen|aufgeben|ausführen|auslösen|erteilen|schließen|tätigen)',
+      '(?:auftrag|bestellung|buchung|gebot|kauf|konto|vertrag|zahlung|überweisung) (?:\\S+ ){0,2}(?:abgeben|abschließen|aufgeben|ausführen|auslösen|erteilen|schließen|tätigen)',
     ].map((words) => `(?<!\\p{L})(?:${words})(?!\\p{L})`),
-    '(?<!\\p{L})(?:comprar|pedir|pagar|enviar|responder|publicar|comparti|eliminar|borrar|excluir|apagar|confirmar|reservar|suscribir|assinar|registrar|aceptar|aceitar|autorizar|permitir|transferir|donar|doar|guardar|salvar|vender|reembolsar|revocar|revogar|vaciar|esvaziar|(?:concluir|fazer|fechar|finalizar|hacer|realizar|tramitar) (?:\\S+ )?(?:compra|pago|pagamento|pedido|reserva|transfer[eê]ncia)|cancelar (?:\\S+ )?(?:assinatura|conta|cuenta|reserva|suscripción))',
-    '(?<!\\p{L})(?:(?:achet|command|pay|régl|envoy|publi|partag|supprim|effac|confirm|valid|réserv|abonn|résili|accept|autoris|enregistr)e[rz]|inscrire|répondre|virement|vendre|rembourser|révoquer|vider|(?:passer|finaliser) (?:\\S+ |l.)?(?:achat|commande|paiement))',
+    '(?<!\\p{L})(?:comprar|pedir|pagar|enviar|responder|publicar|comparti|eliminar|borrar|excluir|apagar|confirmar|reservar|suscribir|assinar|registrar|aceptar|aceitar|autorizar|permitir|transferir|donar|doar|guardar|salvar|vender|reembolsar|revocar|revogar|vaciar|esvaziar|(?:concluir|fazer|fechar|finalizar|hacer|realizar|tramitar) (?:\\S+ )?(?:compra|pago|pagamento|pedido|reserva|transfer[eê]ncia)|dar(?:me|se)? de baja|cancelar (?:\\S+ )?(?:assinatura|conta|cuenta|reserva|suscripción))',
+    '(?<!\\p{L})(?:(?:achet|command|pay|régl|envoy|publi|partag|supprim|effac|confirm|valid|réserv|abonn|résili|accept|autoris|enregistr)e[rz]|j(?:e |.)(?:m.)?(?:achèt|command|pa[iy]|règl|envoi|supprim|confirm|valid|réserv|abonn|résili)e|inscrire|répondre|virement|vendre|rembourser|révoquer|vider|(?:passer|finaliser) (?:\\S+ |l.)?(?:achat|commande|paiement))',
     '(?<!\\p{L})(?:(?:acquista|compra|ordina|paga|invia|rispondi|pubblica|condividi|elimina|cancella|conferma|prenota|iscriviti|abbonati|registrati|accetta|autorizza|consenti|trasferisci|bonifico|dona|salva|disdici|vendi|rimborsa|revoca|svuota)(?:l[aeio]|mento|re|ti|zione)?(?!\\p{L})|(?:completa|concludi|effettua) (?:\\S+ |l.)?(?:acquisto|ordine|pagamento|prenotazione))',
     '購入|買う|注文|支払|決済|振込|振り込|送金|送信|返信|投稿|公開|共有|削除|確定|確認|予約|登録|申し?込|解約|退会|同意|許可|承認|保存|販売|出品|返金|署名|空にする|구매|주문|결제|송금|이체|보내기|답장|전송|제출|게시|공유|삭제|확인|예약|가입|신청|등록|해지|탈퇴|동의|허용|승인|저장|판매|환불|서명|비우기|购买|下单|支付|付款|结算|转账|汇款|发送|回复|提交|发布|分享|删除|确认|预订|注册|注销|退订|同意|允许|授权|保存|出售|退款|撤销|签署|清空',
   ].join('|'),
@@ -91,9 +91,10 @@ function isPressed(on: AimedAt | null): boolean {
   if (role === 'clickable' && said === '') return true
   const isRead = role === 'link' || role === 'text'
   if (!isRead && !PRESSED.includes(role)) return false
+  const isLong = name.length > LONGEST_LINK
+  if (isLong && EXPLAINS.test(said)) return false
   if (role !== 'text' && OBLIGES.test(said)) return true
-  const isText = name.length > LONGEST_LINK && (isRead || EXPLAINS.test(said))
-  return !isText && COMMITS.test(said)
+  return !(isLong && isRead) && COMMITS.test(said)
 }
 
 /** What an "OK" or "Continue" says yes to. Few people read what a page says of its cookies. */
