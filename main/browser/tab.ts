@@ -298,7 +298,8 @@ export class Tab implements BrowserTab {
           await run(hands)
           this.#mouse = hands.position
         } finally {
-          this.#input = null
+          // After a step that was cut off the next one may have begun.
+          if (this.#input === input) this.#input = null
           await input.end()
         }
       },
