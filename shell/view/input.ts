@@ -91,6 +91,8 @@ export function createInput(
      * elsewhere.
      */
     let isAstray = false
+    /** The pointer has moved since with the button down. */
+    let isPulling = false
     // A click on a file field would open the system's dialog, for a program that can't use it.
     session.tell('Page.setInterceptFileChooserDialog', { enabled: true })
     session.tell('Input.setInterceptDrags', { enabled: true })
@@ -102,20 +104,26 @@ export function createInput(
       async send(method, params) {
         if (patience.hasEnded) throw new Error('The input has ended')
         const input = params as SentInput
-        const { type = '', code = '', x = 0, y = 0 } = input
+        const { type = '', code = '', x = 0, y = 0, buttons = 0 } = input
         if (dragged && type.startsWith('mouse') && type !== 'mouseReleased') return
         const marked = { ...input, tangentialPressure: PRESS_MARK }
         if (type !== 'mouseMoved') await isReady
         if (type === 'mousePressed') {
+          isPulling = false
           const since = Date.now()
           await keyboard().lend(view, patience, () => sendMouse(marked))
           isAstray = !(await isMeant(since))
         }
         // The page hears of moves once a frame. Whatever comes next comes behind them.
-        else if (type === 'mouseMoved') send(method, params).catch(() => undefined)
-        else if (type === 'mouseReleased')
+        else if (type === 'mouseMoved') {
+          isPulling ||= buttons !== 0
+          send(method, params).catch(() => undefined)
+        } else if (type === 'mouseReleased') {
           await sendMouse(isAstray ? { ...marked, ...NOWHERE } : marked)
-        else if (method === 'Input.dispatchMouseEvent') await sendMouse(input)
+          // Word of a drag goes another way than this answer, and is here before the next one.
+          if (isPulling)
+            await session.send('Runtime.evaluate', { expression: '0' }).catch(() => undefined)
+        } else if (method === 'Input.dispatchMouseEvent') await sendMouse(input)
         else {
           const act = (timestamp: number) => send(method, { ...params, timestamp })
           const key = { code, isDown: type !== 'keyUp' }
