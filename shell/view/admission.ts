@@ -13,34 +13,30 @@ export interface Admission {
 }
 
 export function createAdmission(
-  view: Pick<InnerView, 'programKeys' | 'runHidden'>,
-  { runWithin }: Pick<Frames, 'runWithin'>,
+  { programKeys }: Pick<InnerView, 'programKeys'>,
+  { mainFrameId, run, runWithin }: Pick<Frames, 'mainFrameId' | 'run' | 'runWithin'>,
 ): Admission {
   const call = (name: 'admits' | 'meets', value: boolean | number) =>
-    `globalThis['${view.programKeys[name]}'](${value})`
+    `globalThis['${programKeys[name]}'](${value})`
+  const inPage = (expression: string) => run(mainFrameId, expression)
   let frameId: string | null = null
   let frames = 0
-  /** A frame whose scripts are off has none of ours, which could tell of a press. */
-  let isSilent = false
   const inFrame = async (expression: string): Promise<readonly unknown[]> =>
     frameId === null ? [] : runWithin(frameId, expression)
-  // A page that is just moving on was left by the program, or is none that it meant.
-  const inPage = (expression: string) => view.runHidden(expression).catch(() => undefined)
   return {
     async begin() {
       await inPage(call('admits', true))
     },
     async add(id) {
       frameId = id
-      const answers = await inFrame(call('admits', true))
-      frames = answers.length
-      isSilent = answers.some((answer) => answer !== true)
+      frames = (await inFrame(call('admits', true))).length
     },
     async hasMet(since) {
       const answers = await inFrame(call('meets', since))
-      if (isSilent || answers.includes(true)) return true
+      if (answers.includes(true)) return true
       // The page itself takes the focus back from where a press went astray.
-      if ((await inPage(call('meets', since))) !== false) return true
+      const ofPage = await inPage(call('meets', since))
+      if (ofPage !== false) return ofPage === null ? null : true
       return answers.filter((answer) => answer === false).length < frames ? null : false
     },
     end() {

@@ -19,7 +19,9 @@ export interface Frames {
   expectOwnLoad(): void
   /** Whether a window was asked for with a press of a key or a button. */
   readonly isOpenedByPerson: (url: string) => boolean
-  /** Runs in the hidden world of a frame, and of each within it. Answers what came of it in each. */
+  /** Runs in the hidden world of a frame, and answers what came of it. Nothing where the frame goes just then. */
+  run(frameId: string, expression: string): Promise<unknown>
+  /** The same in each frame within it as well. */
   runWithin(frameId: string, expression: string): Promise<readonly unknown[]>
 }
 
@@ -38,11 +40,14 @@ interface Tree {
   readonly frames: Map<string, FrameInfo>
   readonly appeared: Map<string, Promise<void>>
   readonly announce: (frame: FrameInfo) => void
+  /** The frames whose element lets no scripts run in them. */
+  readonly silenced: Set<string>
   /** Which frame asked for the navigation that a frame is about to make. */
   readonly askedBy: Map<string, string>
   /** The address that each frame was last let go to. */
   readonly allowed: Map<string, string>
-  readonly sessions: Set<Session>
+  /** With the outermost of the frames that each of them knows. */
+  readonly sessions: Map<Session, string>
   /** The windows that were asked for last, and whether a person did. */
   readonly opened: Map<string, boolean>
   rules: Pick<ViewRules, 'navigate' | 'login'>
@@ -61,14 +66,16 @@ export async function followFrames(
   const tree: Tree = {
     connection,
     mainFrameId,
-    script,
+    // Whoever brings it to a frame may find it there.
+    script: `if (globalThis.isWatched !== true) {\nglobalThis.isWatched = true;\n${script}\n}`,
     isAppPage,
     frames: new Map(),
     appeared: new Map(),
     announce: frames.emit,
+    silenced: new Set(),
     askedBy: new Map(),
     allowed: new Map(),
-    sessions: new Set(),
+    sessions: new Map(),
     opened: new Map(),
     rules: {},
     ownLoad: false,
@@ -97,11 +104,12 @@ export async function followFrames(
     setRules(rules) {
       tree.rules = rules
       // A frame that goes meanwhile needs none.
-      for (const open of tree.sessions) interceptDocuments(tree, open).catch(() => undefined)
+      for (const open of tree.sessions.keys()) interceptDocuments(tree, open).catch(() => undefined)
     },
     expectOwnLoad() {
       tree.ownLoad = true
     },
+    run: (frameId, expression) => runInFrame(tree, frameId, expression),
     async runWithin(frameId, expression) {
       const inner = [...tree.frames.keys()].filter((id) => isWithin(tree, id, frameId))
       return Promise.all(inner.map((id) => runInFrame(tree, id, expression)))
@@ -123,7 +131,7 @@ export async function followFrames(
  * process and a session of its own, which starts below the frame that it belongs to.
  */
 async function join(tree: Tree, session: Session, rootFrameId: string): Promise<void> {
-  tree.sessions.add(session)
+  tree.sessions.set(session, rootFrameId)
   session.onDetached(() => tree.sessions.delete(session))
   session.on('Page.frameAttached', ({ frameId, parentFrameId }) => {
     tree.frames.set(frameId, { frameId, parentId: parentFrameId, name: '', url: '' })
@@ -131,11 +139,13 @@ async function join(tree: Tree, session: Session, rootFrameId: string): Promise<
   })
   session.on('Page.frameNavigated', ({ frame }) => {
     noteUrl(tree, frame.id, frame.url + (frame.urlFragment ?? ''))
+    void bringScript(tree, frame.id)
   })
   session.on('Page.frameDetached', ({ frameId, reason }) => {
     if (reason !== 'remove') return
     tree.frames.delete(frameId)
     tree.appeared.delete(frameId)
+    tree.silenced.delete(frameId)
     tree.askedBy.delete(frameId)
     tree.allowed.delete(frameId)
   })
@@ -183,14 +193,25 @@ async function join(tree: Tree, session: Session, rootFrameId: string): Promise<
 const isWithin = (tree: Tree, id: string | null, outer: string): boolean =>
   id === outer || (id !== null && isWithin(tree, tree.frames.get(id)?.parentId ?? null, outer))
 
+/** Where a page's scripts are off the browser leaves out ours, too, but runs what is brought there. */
+async function bringScript(tree: Tree, frameId: string): Promise<void> {
+  await tree.appeared.get(frameId)
+  const isSilent = [...tree.silenced].some((id) => isWithin(tree, frameId, id))
+  if (isSilent || frameId === tree.mainFrameId) await runInFrame(tree, frameId, '0')
+}
+
 /** Only the session of its own process knows a frame. One that goes meanwhile needs nothing. */
 async function runInFrame(tree: Tree, frameId: string, expression: string): Promise<unknown> {
   const run = async (session: Session) => {
     const world = { frameId, worldName: HIDDEN_WORLD }
     const { executionContextId: contextId } = await session.send('Page.createIsolatedWorld', world)
-    return (await session.send('Runtime.evaluate', { expression, contextId })).result.value
+    const ask = async (source: string): Promise<unknown> =>
+      (await session.send('Runtime.evaluate', { expression: source, contextId })).result.value
+    if ((await ask('globalThis.isWatched')) !== true) await ask(tree.script)
+    return ask(expression)
   }
-  return Promise.any([...tree.sessions].map(run)).catch(() => undefined)
+  const around = [...tree.sessions].filter(([, root]) => isWithin(tree, frameId, root))
+  return Promise.any(around.map(([session]) => run(session))).catch(() => undefined)
 }
 
 interface KnownTree {
@@ -213,21 +234,22 @@ function noteUrl(tree: Tree, frameId: string, url: string): void {
 
 /** A frame is announced with the name that its element bears, which its own events leave out. */
 async function meetFrame(tree: Tree, session: Session, frameId: string): Promise<void> {
-  const name = await readFrameName(session, frameId).catch(() => null)
+  const attributes = await readFrameElement(session, frameId).catch(() => null)
   const known = tree.frames.get(frameId)
   // What can't be read has gone already.
-  if (name === null || !known) return
-  const frame = { ...known, name }
+  if (attributes === null || !known) return
+  if (!/(?:^|\s)allow-scripts(?:\s|$)/i.test(attributes.get('sandbox') ?? 'allow-scripts'))
+    tree.silenced.add(frameId)
+  const frame = { ...known, name: attributes.get('name') ?? '' }
   tree.frames.set(frameId, frame)
   tree.announce(frame)
 }
 
-async function readFrameName(session: Session, frameId: string): Promise<string> {
+async function readFrameElement(session: Session, frameId: string): Promise<Map<string, string>> {
   const { backendNodeId } = await session.send('DOM.getFrameOwner', { frameId })
-  const { node } = await session.send('DOM.describeNode', { backendNodeId })
-  const attributes = node.attributes ?? []
-  const at = attributes.findIndex((text, index) => index % 2 === 0 && text === 'name')
-  return at === -1 ? '' : (attributes[at + 1] ?? '')
+  const { attributes = [] } = (await session.send('DOM.describeNode', { backendNodeId })).node
+  const names = attributes.filter((_, at) => at % 2 === 0)
+  return new Map(names.map((name, at) => [name, attributes[2 * at + 1] ?? '']))
 }
 
 /** Only documents are held: every other request goes its way without passing here. */

@@ -13,8 +13,8 @@ export interface InnerView extends View {
   readonly programKeys: ProgramKeys
   /** Lets its hidden script tell when it has handed back all keys. */
   askForKeys(): Promise<void>
-  /** Runs beside the page itself, where `programKeys` names what can be called. */
-  runHidden(expression: string): Promise<unknown>
+  /** Lets each of its frames remember which one within it has the focus. */
+  noteFocus(): Promise<void>
   hasFrame(frameId: string): boolean
   toggleDevTools(): Promise<void>
   /** Gives the app's page its cookie, and any other view nothing. */

@@ -42,7 +42,7 @@ type Send = (method: string, params: object) => Promise<unknown>
 export function createInput(
   view: InnerView,
   session: Session,
-  frames: Pick<Frames, 'runWithin'>,
+  frames: Frames,
   keyboard: () => Keyboard,
 ) {
   let isTaken = false
@@ -86,10 +86,7 @@ export function createInput(
       const behind = { type: 'mouseMoved', x, y, buttons, tangentialPressure: PRESS_MARK }
       await Promise.race([answer, send('Input.dispatchMouseEvent', behind)])
     }
-    /**
-     * Where a frame's scripts are off, ours are, too. It can do nothing before a press is let go, so that is let go
-     * elsewhere.
-     */
+    /** A page that has just come may not have our script yet. It does nothing before a press is let go. */
     let isAstray = false
     /** The pointer has moved since with the button down. */
     let isPulling = false

@@ -30,12 +30,13 @@ const isOfMouse = (event) => !(event instanceof PointerEvent) || event.pointerTy
  * }} settings `mark` is the pressure to the side that a program's presses have, and no mouse's.
  * @param {(report: Report) => void} tell
  * @param {{ isProgram: boolean }} last who pressed something last
- * @returns {{ come: () => void, hasCome: (since: number) => boolean }} whether something of a program's has come here,
- * or the page itself has
+ * @returns {{ come: () => void, hasCome: (since: number) => boolean | null }} whether something of a program's has come
+ * here. Null where the page itself has.
  */
 export function guardMouse({ mark, isAdmitted, tellPage, isList }, tell, last) {
   let isRefused = false
-  let cameAt = Date.now()
+  const begunAt = Date.now()
+  let cameAt = -Infinity
   const come = () => {
     cameAt = Date.now()
   }
@@ -78,5 +79,5 @@ export function guardMouse({ mark, isAdmitted, tellPage, isList }, tell, last) {
     if (target instanceof HTMLInputElement && OPENS_AT_CLICK.test(target.type))
       event.preventDefault()
   })
-  return { come, hasCome: (since) => cameAt >= since }
+  return { come, hasCome: (since) => cameAt >= since || (begunAt >= since ? null : false) }
 }

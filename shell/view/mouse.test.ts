@@ -40,9 +40,16 @@ test('a program’s press reaches the frames that it was meant for, and the pers
   }
   expect(await press('', true)).toEqual([1, false])
   expect(await press('', false)).toEqual([0, true])
-  // Ours are off there, too.
+  // The browser runs none of our scripts there by itself.
   expect(await press('sandbox', false)).toEqual([0, true])
   expect(await press('sandbox', true)).toEqual([1, false])
+  const cover = () =>
+    tab.evaluate(`new Promise((done) => {
+      const other = frame.cloneNode()
+      other.onload = () => requestAnimationFrame(() => requestAnimationFrame(done))
+      document.body.append(other)
+    })`)
+  expect(await press('sandbox', true, cover)).toEqual([0, true])
   const again = () => tab.evaluate(`frame.src = frame.src + '?'; ${loaded}`)
   expect(await press('', true, again)).toEqual([0, true])
   // One that goes just then takes the answer to its press along.

@@ -14,7 +14,7 @@ import {
 import { toProtocolSession, type Session } from '../browser/pipe'
 import { MAIN_FRAME, TAG_COOKIE } from '../relay'
 import type { ClosedPlaces, FrameRef, StartupScript, View, ViewRules } from '../types'
-import { HIDDEN_WORLD, inScope, installBridge, secretName } from './bridge'
+import { inScope, installBridge, secretName } from './bridge'
 import { followFrames, type Frames } from './frames'
 import { followLoads, type Loads } from './loads'
 import { createInput, PRESS_MARK } from './input'
@@ -113,14 +113,7 @@ export async function createView(home: ViewHome, identity: ViewIdentity): Promis
     onReport: reports.add,
     onHistory: hearing.onHistory,
   })
-  /** In the main frame. */
-  const runHidden = async (expression: string): Promise<unknown> => {
-    const { executionContextId: contextId } = await session.send('Page.createIsolatedWorld', {
-      frameId: frames.mainFrameId,
-      worldName: HIDDEN_WORLD,
-    })
-    return (await session.send('Runtime.evaluate', { expression, contextId })).result.value
-  }
+  const askForKeys = `globalThis['${marks.keys.announces}']()`
   const place = (placement: Placement) => home.page.tell('placeView', id, placement)
 
   const view: InnerView = {
@@ -131,9 +124,12 @@ export async function createView(home: ViewHome, identity: ViewIdentity): Promis
     session,
     programKeys: marks.keys,
     async askForKeys() {
-      await runHidden(`globalThis['${marks.keys.announces}']()`)
+      await frames.run(frames.mainFrameId, askForKeys)
     },
-    runHidden,
+    async noteFocus() {
+      const isInFrame = await frames.run(frames.mainFrameId, askForKeys)
+      if (isInFrame === true) await frames.runWithin(frames.mainFrameId, askForKeys)
+    },
     get url() {
       return loads.url()
     },
