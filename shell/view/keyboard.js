@@ -19,6 +19,12 @@ const OPEN_MS = 500
 /** A busy browser reads its clocks a little apart, so one time for two keys comes out as two. */
 const NEAR_MS = 20
 
+/** For how long the keyboard may be on its way to a frame. */
+const LEAD_MS = 250
+
+/** A page hears of an element's loss of the focus a little before it hears of its own. */
+const BLUR_MS = 100
+
 /** The keys that open a list of the browser's own. */
 const OPENS_LIST = /^( |Enter|F4|ArrowUp|ArrowDown)$/
 
@@ -85,49 +91,63 @@ function watchComposing(tell) {
     hearFirst(type, report)
 }
 
+/** @param {Element | null} element */
+const isFrame = (element) =>
+  element instanceof HTMLIFrameElement || element instanceof HTMLFrameElement
+
+/** Timers rest where a page's scripts are off. @param {() => void} run */
+const soon = (run) => {
+  const { port1, port2 } = new MessageChannel()
+  port1.onmessage = run
+  port2.postMessage(null)
+}
+
 /**
  * A page that gets the keyboard anew begins around its frames, and each of these with nothing. Leads on to what had
  * the keys.
- * `restore` does so at once, and answers whether another frame has the keys now. `note` looks who has them.
+ * `restore` does so at once, and answers whether another frame has the keys now. `note` looks who has them, and answers
+ * whether that is a frame.
  */
 function keepFocus() {
   /** @type {Element | null} */
   let had = null
-  /** @type {Element | null} */
+  /** What lost the focus last, while the page may still have had the keyboard. @type {Element | null} */
   let left = null
+  let leftAt = 0
   const restore = () => {
-    if (document.activeElement !== document.body) return false
-    const element = had
-    had = null
+    const active = document.activeElement
+    if (left) had = null
+    const element = active === document.body ? had : active
     if (!(element instanceof HTMLElement) || !element.isConnected) return false
-    const isFrame = element instanceof HTMLIFrameElement
     // The page itself must not have it: it would keep the keys next time.
-    if (isFrame) element.contentWindow?.focus()
-    else element.focus({ preventScroll: true })
-    return isFrame
+    if (isFrame(element)) element.contentWindow?.focus()
+    else if (element === had) element.focus({ preventScroll: true })
+    return isFrame(element)
   }
   hearFirst('focusout', ({ target }) => {
     left = target instanceof Element ? target : null
-    setTimeout(() => {
-      left = null
-    })
+    leftAt = performance.now()
   })
   addEventListener('blur', ({ target }) => {
     const active = document.activeElement
-    if (target === window) had = active === document.body ? (left ?? had) : active
+    if (target !== window) return
+    if (active !== document.body) had = active
+    else if (left) had = performance.now() - leftAt < BLUR_MS ? left : null
+    left = null
   })
   // Whoever presses elsewhere means that.
   hearFirst('mousedown', () => {
     had = null
   })
   // By then the page has what it wants to have the focus itself.
-  addEventListener('focus', ({ target }) => target === window && setTimeout(restore))
+  addEventListener('focus', ({ target }) => target === window && soon(restore))
   return {
     restore,
     // Nobody hears of a press that leads from one frame to another.
     note() {
       const active = document.activeElement
-      if (active instanceof HTMLIFrameElement) had = active
+      if (isFrame(active)) had = active
+      return isFrame(active)
     },
   }
 }
@@ -171,8 +191,8 @@ export function guardKeyboard({ announces, opens, holds, admits, meets }, tell, 
     if (isAstray(event, isOwn)) return
     if (isOwn) {
       if (key === announces) {
-        // It is announced once more, there.
-        if (focus.restore()) return stop(event)
+        // It is announced once more, there. A frame that stands still never answers.
+        if (performance.now() - timeStamp < LEAD_MS && focus.restore()) return stop(event)
         // By Shift: what comes does something where the focus is. A press of the mouse does so elsewhere.
         const isKept = event.shiftKey && !isAdmitted
         if (!isKept) announced = { timeStamp, code }
@@ -210,16 +230,17 @@ export function guardKeyboard({ announces, opens, holds, admits, meets }, tell, 
   const { come, hasCome } = guardMouse(mouse, tell, last)
   Reflect.set(globalThis, meets, (/** @type {number | undefined} */ since) => {
     if (since === undefined) return come()
+    focus.note()
     const isHere = hasCome(since)
     // Keys would go where the press did.
-    if (!isHere && window === window.top) window.focus()
+    if (isHere === false && window === window.top) window.focus()
     return isHere
   })
   watchComposing(tell)
   // What was handed back before this call is heard before its answer.
   Reflect.set(globalThis, announces, () => {
-    focus.note()
     tell({ kind: 'handedBack' })
+    return focus.note()
   })
   return { isProgram: ({ code }) => held.get(code) === true, isProgramAtWork: () => last.isProgram }
 }

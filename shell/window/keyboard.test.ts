@@ -159,13 +159,17 @@ test('Nothing is pressed elsewhere while the person composes a word in a page', 
 
 test('Keys go on to the frame of a page that was pressed last, whoever presses them', async () => {
   const field = `<input style='position:fixed;inset:0'>`
+  // Banks ask for a code in a frame within a shop's, and letters are shown without their scripts.
   await tab.load(
-    `data:text/html,<style>iframe{position:fixed;left:0;height:90px}</style><iframe id=one srcdoc="${field}"></iframe><iframe id=two style=top:200px srcdoc="${field}">`,
+    `data:text/html,<style>iframe{position:fixed;left:0;height:90px}</style><iframe id=one srcdoc="<iframe srcdoc=&quot;${field}&quot; style='position:fixed;inset:0'>"></iframe><iframe id=two style=top:200px sandbox=allow-same-origin srcdoc="${field}">`,
   )
   const typed = () =>
-    tab.evaluate(`[one, two].map((of) => of.contentDocument.querySelector('input').value)`)
+    tab.evaluate(
+      `[one.contentDocument.querySelector('iframe'), two].map((of) => of.contentDocument.querySelector('input').value)`,
+    )
   const hands = tab.protocol()
   const pressAt = async (y: number) => {
+    await app.focus()
     const press = { x: 60, y, button: 'left', clickCount: 1 } as const
     await hands.send('Input.dispatchMouseEvent', { type: 'mousePressed', ...press })
     await hands.send('Input.dispatchMouseEvent', { type: 'mouseReleased', ...press })
@@ -176,7 +180,9 @@ test('Keys go on to the frame of a page that was pressed last, whoever presses t
   await typeAsPerson('me')
   await expect.poll(typed).toEqual(['me', ''])
   await pressAt(250)
+  await typeAsPerson('too')
+  await expect.poll(typed).toEqual(['me', 'too'])
   await app.focus()
-  await typeAsProgram(tab, 'too')
-  expect(await typed()).toEqual(['me', 'too'])
+  await typeAsProgram(tab, 's')
+  expect(await typed()).toEqual(['me', 'toos'])
 })

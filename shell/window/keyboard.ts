@@ -57,7 +57,6 @@ interface LentKey {
   /** It writes or presses something where the focus is, and does so only in a page that it is meant for. */
   readonly isDown: boolean
 }
-/** A press of the mouse needs the keyboard, and goes elsewhere. */
 const NO_KEY: LentKey = { code: '', isDown: false }
 
 /** @param timestamp in seconds, as the browser's protocol counts them */
@@ -67,6 +66,7 @@ export interface Keyboard {
   /**
    * Runs `act` while the view has the keyboard. Keys with the time that it gets are let through; what the person
    * types meanwhile is pressed again after it. False for a key that the page never got.
+   * @param key none for a press of the mouse: it needs the keyboard, but goes elsewhere
    */
   lend(view: InnerView, patience: Patience, act: Act, key?: LentKey): Promise<boolean>
   /** Until it is taken back, the app's page doesn't notice that it lends the keyboard. */
@@ -148,7 +148,7 @@ export function createKeyboard(page: HostPage, main: InnerView): Keyboard {
       const answer = await Promise.race([isHeard, sleep(ANNOUNCE_AGAIN_MS, null)])
       if (answer !== null) return answer
     }
-    return 'astray'
+    return 'unheard'
   }
   /** What the app's page has to tell of a key may come after the answer to that key. */
   const untilMainHasTold = () =>
@@ -181,7 +181,8 @@ export function createKeyboard(page: HostPage, main: InnerView): Keyboard {
           main.session.tell('Emulation.setFocusEmulationEnabled', { enabled: false })
       }
     },
-    async lend(view, patience, act, { code, isDown } = NO_KEY) {
+    async lend(view, patience, act, lent) {
+      const { code, isDown } = lent ?? NO_KEY
       while (!patience.hasEnded) {
         if (view !== owner) await untilPause(patience)
         const done: { acting?: Promise<unknown>; key?: ProgramKey } = {}
@@ -193,7 +194,8 @@ export function createKeyboard(page: HostPage, main: InnerView): Keyboard {
           const heard = isLent && (await announce(view, key, isDown))
           // Pressed again, it would go to the same frame.
           if (heard === 'refused') done.acting = Promise.resolve()
-          if (heard === 'announced') {
+          // A press leads out of a frame that stands still.
+          if (heard === 'announced' || (heard === 'unheard' && !lent)) {
             const acting = act(key.at / 1000)
             done.acting = acting
             done.key = key
@@ -233,9 +235,8 @@ export function createKeyboard(page: HostPage, main: InnerView): Keyboard {
         owner = view
         inTurn(async () => {
           if (!view.isAppPage) {
-            // It notes which of its frames has the focus after the press.
             await sleep(PRESS_MS)
-            await hasSettled(view.askForKeys(), LEND_MS)
+            await hasSettled(view.noteFocus(), LEND_MS)
           }
           if (isNew) await page.call('focusView', owner.id)
         }).catch(() => undefined)
