@@ -16,8 +16,8 @@ import { basename, dirname, extname, isAbsolute, join, posix, relative, sep } fr
 import { draftBeside, makeFolder, putWhole } from './drafts'
 import { errorCode, isMissing, retryOnTransientLock } from './fs-retry'
 import { setAside, setFolderAside } from './set-aside'
-import { plainName } from '../shared/plain-name'
-import { shortNameParts } from '../shared/short-name'
+import { plainName } from '../shared/text/plain-name'
+import { shortNameParts } from '../shared/text/short-name'
 
 /** For what lies among a person's own files: their system takes off what they don't want. */
 export const OPEN_TO_ALL = 0o666

@@ -1,7 +1,7 @@
 import { constants } from 'node:fs'
 import { copyFile, mkdir, readdir, rename, rm } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
-import { shortNameParts } from '../shared/short-name'
+import { shortNameParts } from '../shared/text/short-name'
 import { createDownloadPauser } from './download-pauser'
 import type { DownloadPauser } from './download-pauser'
 import { createListeners } from './listeners'

@@ -5,7 +5,7 @@ import { isListBlock, type DocBlock, type DocTable } from '../../shared/document
 import { columnNumbers } from '../../shared/documents/figures'
 import { writeInline } from '../../shared/documents/inline/write'
 import { createBlock, newDocId } from '../../shared/documents/new-block'
-import { withoutComments } from '../../shared/markup-tags'
+import { withoutComments } from '../../shared/text/markup-tags'
 import { markdownTree } from '../../shared/markdown/tree'
 import { picturesIn, readQuote, rowsOf, runsOf, wordsIn } from '../../shared/markdown/words'
 import { settledMarkdown } from '../../shared/markdown/settled'

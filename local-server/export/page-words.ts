@@ -2,7 +2,7 @@ import { defaultTreeAdapter as tree, parse } from 'parse5'
 import type { DefaultTreeAdapterMap } from 'parse5'
 import type { InlineRun, Mark } from '../../shared/documents/inline/runs'
 import type { Block } from '../office/document'
-import { cellsInPlace, columnsSpanned, rowsSpanned } from '../../shared/table-cells'
+import { cellsInPlace, columnsSpanned, rowsSpanned } from '../../shared/text/table-cells'
 import { bytesIn, ownPictureOf } from '../office/picture'
 import { attribute, elementsOf } from './whole-page'
 

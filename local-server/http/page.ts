@@ -1,6 +1,6 @@
 import { basename, extname } from 'node:path'
 import { PAGE_APART } from '../../node/frame-scripts'
-import { putFirstInHead } from '../../shared/first-in-head'
+import { putFirstInHead } from '../../shared/web-page/first-in-head'
 import type { SupportedLocale } from '../../shared/i18n/locales'
 import { readWords } from '../reading/peoples-files'
 import { COMMENT_LAYER, PREVIEW_SCRIPT } from './preview-script'

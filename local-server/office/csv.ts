@@ -1,4 +1,4 @@
-import { parseCsv, separatorOf } from '../../shared/csv'
+import { parseCsv, separatorOf } from '../../shared/text/csv'
 
 /** The rows of a table that a model has written, whatever it put between the values. */
 export function readCsv(text: string): readonly (readonly string[])[] {

@@ -1,5 +1,5 @@
 import { CURRENCY } from '../../shared/documents/figures'
-import { separatorOf } from '../../shared/csv'
+import { separatorOf } from '../../shared/text/csv'
 import { isMarkdownTable, quoteFormulas, sheetTexts } from './written-sheets'
 
 const SIGN = String.raw`^\(?[+\-−]?\s?(?<before>${CURRENCY})?\s?`

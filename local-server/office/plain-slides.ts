@@ -1,4 +1,4 @@
-import { roomFor } from '../../shared/text-room'
+import { roomFor } from '../../shared/text/text-room'
 import { COLOURS, rowHeight } from './slide'
 import type { Place, Slide, Table, Words } from './slide'
 

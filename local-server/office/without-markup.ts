@@ -1,5 +1,5 @@
 import { parseFragment } from 'parse5'
-import { withoutComments, withoutLooks } from '../../shared/markup-tags'
+import { withoutComments, withoutLooks } from '../../shared/text/markup-tags'
 import { isTableLine } from './plain-text'
 import { linesOf } from '../../shared/markdown/settled'
 

@@ -1,6 +1,6 @@
 import { readdir, readFile } from 'node:fs/promises'
 import { basename, extname, join, relative } from 'node:path'
-import { escapeHtml } from '../../shared/escape-html'
+import { escapeHtml } from '../../shared/text/escape-html'
 import type { SupportedLocale } from '../../shared/i18n/locales'
 import { isSetAside } from '../../node/set-aside'
 import { pageOf as pageOfDoc } from '../documents/export/page'

@@ -1,7 +1,7 @@
 import { once } from 'node:events'
 import { relative, sep } from 'node:path'
 import { unescape as decoded } from 'node:querystring'
-import { browserPageType } from '../../shared/browser-pages'
+import { browserPageType } from '../../shared/web-page/browser-pages'
 import { SOURCE_LOCALE } from '../../shared/i18n/locales'
 import type { SupportedLocale } from '../../shared/i18n/locales'
 import { openQueues } from '../../shared/queues'

@@ -14,7 +14,7 @@ import { readDocumentsWith } from './apart'
 import { readPackage } from './office/package'
 import { readAsText, readScannedPages } from './read-file'
 import { partMeant, textMeant } from './written-text'
-import { rtfText } from '../../shared/rtf'
+import { rtfText } from '../../shared/text/rtf'
 
 /** A pattern that reads on from each place would take ten seconds and more for these. */
 const LENGTH = 120_000

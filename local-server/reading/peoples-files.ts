@@ -2,7 +2,7 @@ import { isUtf8 } from 'node:buffer'
 import { lstat, readdir, realpath } from 'node:fs/promises'
 import { basename, dirname, join, relative } from 'node:path'
 import type { SupportedLocale } from '../../shared/i18n/locales'
-import { decodeText } from '../../shared/plain-text'
+import { decodeText } from '../../shared/text/plain-text'
 import { orIfMissing, readForeign } from '../../node/files'
 
 /** Settings, keys and histories have such names. */

@@ -1,5 +1,5 @@
 import { asList, asRecord, asText, type JsonRecord, recordsOf } from '../../shared/json'
-import { roomPage } from '../../shared/room-page'
+import { roomPage } from '../../shared/web-page/room-page'
 import { openQueues } from '../../shared/queues'
 import type { Call } from '../../node/http/calls'
 import { json, notFound, refuse, type Reply } from '../../node/http/replies'

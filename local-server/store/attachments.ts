@@ -15,7 +15,7 @@ import {
   writeWhole,
 } from '../../node/files'
 import type { Upload } from '../../node/http/uploads'
-import { decodeText } from '../../shared/plain-text'
+import { decodeText } from '../../shared/text/plain-text'
 import { openQueues } from '../../shared/queues'
 
 export interface Attachment extends JsonRecord {

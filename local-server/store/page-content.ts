@@ -8,7 +8,7 @@ import {
   type KeptContent,
   lettersIn,
   MOST_KEPT_LETTERS,
-} from '../../shared/page-memory'
+} from '../../shared/web-page/page-memory'
 import { oneAtATime } from '../../shared/queues'
 
 /**

@@ -3,7 +3,7 @@ import { extname, join, relative } from 'node:path'
 import { leadsInside } from '../../node/files'
 import { errorCode, isMissing } from '../../node/fs-retry'
 import { PAGE_APART, STORAGE_SCRIPT } from '../../node/frame-scripts'
-import { putFirstInHead } from '../../shared/first-in-head'
+import { putFirstInHead } from '../../shared/web-page/first-in-head'
 
 /** Where a checked file's folder appears to its page. No such host exists: each request is answered here. */
 export const LINT_ORIGIN = 'http://artifact.localhost'

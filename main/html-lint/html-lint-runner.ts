@@ -6,7 +6,7 @@ import { folderPath } from '../../shell/application'
 import { type HiddenPage, openHiddenPage } from '../../shell/browser/hidden-page'
 import { readJsonFile } from '../../node/files'
 import { isLoopbackUrl } from '../../node/proxy'
-import { contentAfter, frameNameOf } from '../../shared/page-memory'
+import { contentAfter, frameNameOf } from '../../shared/web-page/page-memory'
 import { isIpLiteralHost, isPublicAddress } from '../connectors/mcp/public-address'
 import { LINT_ORIGIN, type LintAnswer, serveLintFile } from './html-lint-files'
 

@@ -2,7 +2,7 @@
 import { APP_ORIGIN } from '../../shared/app-origin'
 import { diagnostic, type DiagnosticLevel } from '../../shared/diagnostics'
 import type { UiUpdateStatus, UpdateTrigger } from '../../shared/ipc-records'
-import { SAVE_NOW_SOURCE } from '../../shared/page-storage'
+import { SAVE_NOW_SOURCE } from '../../shared/web-page/page-storage'
 import type { View } from '../../shell/types'
 import { getAppDisplayVersion } from '../home/app-version'
 import { endsWithin } from '../system/quit-flush'

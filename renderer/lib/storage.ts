@@ -3,7 +3,7 @@
  * everything goes on.
  */
 import { parseJson } from '../../shared/json'
-import { STORAGE_CHANGES_KEY } from '../../shared/page-storage'
+import { STORAGE_CHANGES_KEY } from '../../shared/web-page/page-storage'
 
 type Area = 'localStorage' | 'sessionStorage'
 

@@ -1,6 +1,6 @@
 import type { Blockquote, Image, PhrasingContent, RootContent, Table } from 'mdast'
 import type { InlineRun, Mark } from '../documents/inline/runs'
-import { withoutComments, withoutLooks } from '../markup-tags'
+import { withoutComments, withoutLooks } from '../text/markup-tags'
 
 type Runs = readonly InlineRun[]
 

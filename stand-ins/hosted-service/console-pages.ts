@@ -1,5 +1,5 @@
 import type { IncomingMessage } from 'node:http'
-import { roomPage } from '../../shared/room-page'
+import { roomPage } from '../../shared/web-page/room-page'
 import type { Reply } from '../../node/http/replies'
 
 /** What people find at the service's own addresses, by how these begin. */

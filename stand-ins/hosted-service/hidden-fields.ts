@@ -1,4 +1,4 @@
-import { escapeHtml } from '../../shared/escape-html'
+import { escapeHtml } from '../../shared/text/escape-html'
 
 /** All that was asked for travels along in the form. */
 export const hiddenFields = (request: URLSearchParams): string =>

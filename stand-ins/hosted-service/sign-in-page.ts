@@ -1,5 +1,5 @@
-import { escapeHtml } from '../../shared/escape-html'
-import { roomPage } from '../../shared/room-page'
+import { escapeHtml } from '../../shared/text/escape-html'
+import { roomPage } from '../../shared/web-page/room-page'
 import type { Account } from './accounts'
 import { hiddenFields } from './hidden-fields'
 

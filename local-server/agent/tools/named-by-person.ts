@@ -1,5 +1,5 @@
 import { oneAtATime } from '../../../shared/queues'
-import { plainName } from '../../../shared/plain-name'
+import { plainName } from '../../../shared/text/plain-name'
 import { isFolder } from '../../../node/files'
 import { asTyped, isHidden } from '../../reading/peoples-files'
 import type { HiddenAnswer } from '../../store/conversations'

@@ -1,5 +1,5 @@
 import type { HandOverWaitFor } from '../../../shared/browser/requests'
-import { withProtocol } from '../../../shared/typed-address'
+import { withProtocol } from '../../../shared/text/typed-address'
 import { asText, type JsonRecord } from '../../../shared/json'
 import { approveStep } from '../browser/approve-step'
 import { BrowserRefusal } from '../browser/bridge-client'

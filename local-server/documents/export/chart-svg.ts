@@ -1,4 +1,4 @@
-import { escapeHtml } from '../../../shared/escape-html'
+import { escapeHtml } from '../../../shared/text/escape-html'
 import { drawChart } from '../../../shared/documents/chart/draw-chart'
 import { wordsAt } from '../../../shared/documents/chart/drawing'
 import type { Drawing, Figures, Ink, Shape, Words } from '../../../shared/documents/chart/drawing'
@@ -7,7 +7,7 @@ import { sharesOf } from '../../../shared/documents/chart/ring'
 import { chartData, figuresOf } from '../../../shared/documents/chart/table'
 import type { DocChart, DocTab } from '../../../shared/documents/document'
 import type { ChipText } from '../../../shared/documents/inline/render'
-import { roomFor } from '../../../shared/text-room'
+import { roomFor } from '../../../shared/text/text-room'
 
 /** It is drawn as on the screen, and shown larger: as wide as the texts of an exported page. */
 const WIDTH = 560

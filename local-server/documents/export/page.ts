@@ -1,4 +1,4 @@
-import { escapeHtml } from '../../../shared/escape-html'
+import { escapeHtml } from '../../../shared/text/escape-html'
 import { headingOfTab, type DocRecord } from '../../../shared/documents/document'
 import { blocksHtml } from '../../../shared/documents/written/html'
 import type { SupportedLocale } from '../../../shared/i18n/locales'

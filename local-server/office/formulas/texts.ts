@@ -1,4 +1,4 @@
-import { shownNumber } from '../../../shared/shown-number'
+import { shownNumber } from '../../../shared/text/shown-number'
 import { all, isTrue, numberAt } from './given'
 import type { Apply } from './given'
 import { FormulaFault, NotKnown, numberOf, one, textOf } from './values'

@@ -1,5 +1,5 @@
 import type { InlineRun, Mark } from '../../../shared/documents/inline/runs'
-import { symbolText, withoutSymbolFonts } from '../../../shared/symbol-fonts'
+import { symbolText, withoutSymbolFonts } from '../../../shared/text/symbol-fonts'
 import { decodeEntities, tagsIn } from '../xml'
 import type { Tag } from '../xml'
 

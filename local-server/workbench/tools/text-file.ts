@@ -1,6 +1,6 @@
 import { SOURCE_LOCALE } from '../../../shared/i18n/locales'
 import type { SupportedLocale } from '../../../shared/i18n/locales'
-import { decodeText } from '../../../shared/plain-text'
+import { decodeText } from '../../../shared/text/plain-text'
 import { orIfMissing, readForeign } from '../../../node/files'
 
 export type TextFile =

@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs'
 import { basename, dirname, join } from 'node:path'
-import { shortNameParts } from '../../../shared/short-name'
+import { shortNameParts } from '../../../shared/text/short-name'
 import { ACCOUNTS_DIR } from '../../home/account-data'
 import { isQuarantineName } from '../../home/claims'
 

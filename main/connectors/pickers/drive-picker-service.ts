@@ -1,7 +1,7 @@
 import { randomBytes } from 'node:crypto'
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import { text } from 'node:stream/consumers'
-import { escapeHtml } from '../../../shared/escape-html'
+import { escapeHtml } from '../../../shared/text/escape-html'
 import type { PickedFile, Refusal } from '../../../shared/ipc-records'
 import {
   asText,
@@ -11,7 +11,7 @@ import {
   parseRecord,
   textOrNull,
 } from '../../../shared/json'
-import { roomPage } from '../../../shared/room-page'
+import { roomPage } from '../../../shared/web-page/room-page'
 import { openExternal } from '../../../shell/os/open'
 import { currentLanguage, texts } from '../../system/language'
 import { messageOf } from '../../../node/fetch-error'

@@ -1,6 +1,10 @@
 /** The source of an artifact, with all its versions, and the agent's suggestions for it. */
 import { asRecord, isRecord, type JsonRecord, textOf } from '../../../shared/json'
-import { contentAfter, type KeptChange, type KeptContent } from '../../../shared/page-memory'
+import {
+  contentAfter,
+  type KeptChange,
+  type KeptContent,
+} from '../../../shared/web-page/page-memory'
 import { sharedTranslator } from '../../lib/i18n'
 import { artifactUuid } from '../lib/artifacts/artifact-keys'
 import type { ArtifactRecord } from '../lib/artifacts/artifact-kinds'

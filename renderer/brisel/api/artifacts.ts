@@ -1,4 +1,4 @@
-import { browserPageType } from '../../../shared/browser-pages'
+import { browserPageType } from '../../../shared/web-page/browser-pages'
 import type { OpenOutcome, Outcome } from '../../../shared/ipc-records'
 import { isRecord, type JsonRecord, recordsOf, textOf } from '../../../shared/json'
 import { messageOf } from '../../lib/message-of'

@@ -2,9 +2,9 @@
  * Lets people write in a page where they read it. It is the page's first script, so that its listeners
  * run ahead of the page's own, and the page never learns the token that its messages carry.
  */
-import { escapeHtml } from '../../../shared/escape-html'
+import { escapeHtml } from '../../../shared/text/escape-html'
 import { isRecord } from '../../../shared/json'
-import type { ViewRecord } from '../../../shared/preview-view'
+import type { ViewRecord } from '../../../shared/web-page/preview-view'
 import { caretIn, putCaret } from './caret'
 import { recordView } from './recorder'
 import { replayView } from './replay'

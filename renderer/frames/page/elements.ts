@@ -1,4 +1,4 @@
-import { clip, ID_STEP, LIMITS } from '../../../shared/preview-view'
+import { clip, ID_STEP, LIMITS } from '../../../shared/web-page/preview-view'
 
 /** Controls that a click works. That something takes the focus says nothing: texts do, too. */
 const CONTROLS =

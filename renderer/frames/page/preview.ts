@@ -3,7 +3,7 @@
  * is and what goes wrong, and leads them back to their place when the page was built anew.
  */
 import { isRecord } from '../../../shared/json'
-import type { ViewRecord } from '../../../shared/preview-view'
+import type { ViewRecord } from '../../../shared/web-page/preview-view'
 import { copyWithoutAsking, saveByApp } from './hand-over'
 import { openLinksOutside } from './links'
 import { reportProblems } from './problems'

@@ -4,7 +4,7 @@ import {
   LIMITS,
   type ViewInput,
   type ViewRecord,
-} from '../../../shared/preview-view'
+} from '../../../shared/web-page/preview-view'
 import { controlOf, pathOf, topHeading } from './elements'
 
 const COUNTS_WITHIN_MS = 250

@@ -5,7 +5,7 @@ import {
   scrollOffset,
   type ViewInput,
   type ViewRecord,
-} from '../../../shared/preview-view'
+} from '../../../shared/web-page/preview-view'
 import { controlNamed, elementAt, hasHeading, topHeading } from './elements'
 
 const LOADED_WITHIN_MS = 5000

@@ -6,7 +6,7 @@ import {
   MOST_KEPT_LETTERS,
   readFrameName,
   readKeptChanges,
-} from '../../../shared/page-memory'
+} from '../../../shared/web-page/page-memory'
 import { joinWritten } from './join-entries'
 import type { Tell } from './tell'
 import { doWithout } from './without-origin'

@@ -1,4 +1,4 @@
-import { SAVE_NOW_EVENT } from '../../../shared/page-storage'
+import { SAVE_NOW_EVENT } from '../../../shared/web-page/page-storage'
 import { endAll } from '../end-all'
 import { onEvent } from './on-event'
 

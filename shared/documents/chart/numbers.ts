@@ -1,4 +1,4 @@
-import { fitting, roomFor } from '../../text-room'
+import { fitting, roomFor } from '../../text/text-room'
 
 const CURRENCIES: readonly string[] = ['$', '€', '£', '¥']
 

@@ -1,4 +1,4 @@
-import { escapeHtml } from '../../escape-html'
+import { escapeHtml } from '../../text/escape-html'
 import { statusTone } from '../status'
 import { tokenizeInline, type ChipKind, type InlinePiece } from './tokenize'
 

@@ -1,4 +1,4 @@
-import { escapeHtml } from '../../escape-html'
+import { escapeHtml } from '../../text/escape-html'
 import { cellText } from '../cells'
 import { columnRules } from '../column-kinds'
 import {

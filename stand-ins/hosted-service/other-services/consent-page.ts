@@ -1,5 +1,5 @@
-import { escapeHtml } from '../../../shared/escape-html'
-import { roomPage } from '../../../shared/room-page'
+import { escapeHtml } from '../../../shared/text/escape-html'
+import { roomPage } from '../../../shared/web-page/room-page'
 import { hiddenFields } from '../hidden-fields'
 
 /** Who can be connected. Two, so that a service can have a second account. */

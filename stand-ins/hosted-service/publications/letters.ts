@@ -1,6 +1,6 @@
-import { escapeHtml } from '../../../shared/escape-html'
+import { escapeHtml } from '../../../shared/text/escape-html'
 import { asRecord, type JsonRecord, textsOf } from '../../../shared/json'
-import { roomPage } from '../../../shared/room-page'
+import { roomPage } from '../../../shared/web-page/room-page'
 import { route } from '../../../node/http/router'
 import type { Account, Accounts } from '../accounts'
 

@@ -1,4 +1,4 @@
-import { escapeHtml } from '../../../shared/escape-html'
+import { escapeHtml } from '../../../shared/text/escape-html'
 import { formOf } from '../../../node/http/calls'
 import { route } from '../../../node/http/router'
 import { FLOURS, floursNamed } from './goods'

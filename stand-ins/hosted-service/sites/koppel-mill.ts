@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto'
-import { escapeHtml } from '../../../shared/escape-html'
+import { escapeHtml } from '../../../shared/text/escape-html'
 import { formOf } from '../../../node/http/calls'
 import type { Call } from '../../../node/http/calls'
 import { route } from '../../../node/http/router'

@@ -1,4 +1,4 @@
-import { escapeHtml } from '../../../shared/escape-html'
+import { escapeHtml } from '../../../shared/text/escape-html'
 import type { Reply } from '../../../node/http/replies'
 import style from './style.css?raw'
 

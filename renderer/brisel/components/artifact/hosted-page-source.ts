@@ -2,7 +2,7 @@
  * Where a hosted page gets a page of the agent from: the server wants a person's token with each
  * request, which no frame may have.
  */
-import { putFirstInHead } from '../../../../shared/first-in-head'
+import { putFirstInHead } from '../../../../shared/web-page/first-in-head'
 import { textOf } from '../../../../shared/json'
 import { diagnostic } from '../../../../shared/diagnostics'
 import { DRAFT_LINK_ORIGINS } from '../../../../shared/web-page/policy'

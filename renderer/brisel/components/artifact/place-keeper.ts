@@ -1,5 +1,5 @@
 /** Leads the reader of a page back to their place when the page is built anew. */
-import type { ViewRecord } from '../../../../shared/preview-view'
+import type { ViewRecord } from '../../../../shared/web-page/preview-view'
 import { createStore, type Store } from '../../../lib/store'
 import { parseViewRecord } from '../../lib/artifacts/view-record'
 import type { PagePort } from './page-port'

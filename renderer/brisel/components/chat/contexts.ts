@@ -3,7 +3,7 @@
  * each of these is null, and the card leaves out what it would have been for.
  */
 import { createContext } from 'react'
-import type { ViewRecord } from '../../../../shared/preview-view'
+import type { ViewRecord } from '../../../../shared/web-page/preview-view'
 import type { ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
 import type { BrowserControls } from '../../state/browser/controls'
 

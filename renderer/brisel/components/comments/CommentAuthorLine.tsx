@@ -1,4 +1,4 @@
-import { authorColour } from '../../../../shared/author-colour'
+import { authorColour } from '../../../../shared/web-page/author-colour'
 import { usePassingTime } from '../../../lib/passing-time'
 import type { ReactNode } from 'react'
 import { authorInitials, authorName, commentAge } from '../../lib/comments/author'

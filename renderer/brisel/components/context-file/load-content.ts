@@ -1,7 +1,7 @@
 /** Finds out how a file can be shown, and reads it. */
 import type { PreviewType } from '../../../../shared/document-preview'
-import { decodeText } from '../../../../shared/plain-text'
-import { isRtf, rtfText } from '../../../../shared/rtf'
+import { decodeText } from '../../../../shared/text/plain-text'
+import { isRtf, rtfText } from '../../../../shared/text/rtf'
 import { serverUiLocale, sharedTranslator } from '../../../lib/i18n'
 import { messageOf } from '../../../lib/message-of'
 import { host } from '../../../platform/host'

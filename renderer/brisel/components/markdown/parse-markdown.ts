@@ -10,7 +10,7 @@ import {
   remarkFilePatterns,
   remarkUnderscores,
 } from '../../../../shared/markdown/plain-signs'
-import { isRightToLeft } from '../../../../shared/right-to-left'
+import { isRightToLeft } from '../../../../shared/text/right-to-left'
 import { markFigures, type FigureMark } from './figures/figure-marks'
 import { fenceInlineCodeRuns, normalizeMathDelimiters } from './prepare-text'
 import {

@@ -2,7 +2,7 @@
 import type { Nodes as ElementNode } from 'hast'
 import type { Nodes, Parents, PhrasingContent, Root, RootContent, Text } from 'mdast'
 import { wasWrapped } from '../../../../shared/markdown/wrapped'
-import { withoutLooks } from '../../../../shared/markup-tags'
+import { withoutLooks } from '../../../../shared/text/markup-tags'
 import { COMMENT_SCHEME, isLocalArtifactLink } from './links'
 
 export function textWithin(node: Nodes | ElementNode): string {

@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent } from 'react'
 import { diagnostic } from '../../../../shared/diagnostics'
-import { plainName } from '../../../../shared/plain-name'
+import { plainName } from '../../../../shared/text/plain-name'
 import { useTexts } from '../../../lib/i18n'
 import { messageOf } from '../../../lib/message-of'
 import { onEvent } from '../../../lib/page/on-event'

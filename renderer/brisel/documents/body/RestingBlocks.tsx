@@ -1,5 +1,5 @@
 import { memo, useLayoutEffect, useReducer, useRef } from 'react'
-import { escapeHtml } from '../../../../shared/escape-html'
+import { escapeHtml } from '../../../../shared/text/escape-html'
 import { isTextBlock, type DocBlock, type DocTable } from '../../../../shared/documents/document'
 import { blockPlainText } from '../model/block-text'
 import { isSameSegment, useWatchedSegment, type Segment, type Segments } from '../near/use-segments'

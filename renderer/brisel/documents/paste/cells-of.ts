@@ -1,4 +1,4 @@
-import { cellsInPlace, columnsSpanned, rowsSpanned } from '../../../../shared/table-cells'
+import { cellsInPlace, columnsSpanned, rowsSpanned } from '../../../../shared/text/table-cells'
 
 /** The cells of a copied table, each in its column also where others are merged. */
 export const cellsOf = (

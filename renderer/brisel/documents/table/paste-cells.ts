@@ -1,6 +1,6 @@
 import { asLine } from '../../../lib/as-line'
 import type { ClipboardEvent } from 'react'
-import { parseCsv } from '../../../../shared/csv'
+import { parseCsv } from '../../../../shared/text/csv'
 import type { DocTable } from '../../../../shared/documents/document'
 import { newDocId } from '../../../../shared/documents/new-block'
 import type { DocOp } from '../../../../shared/documents/operations/operation'

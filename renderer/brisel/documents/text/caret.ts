@@ -1,4 +1,4 @@
-import { isRightToLeft } from '../../../../shared/right-to-left'
+import { isRightToLeft } from '../../../../shared/text/right-to-left'
 import type { CaretPlace } from '../editing/edit-result'
 import { serializeInline } from './serialize'
 

@@ -1,4 +1,4 @@
-import { escapeHtml } from '../../../../shared/escape-html'
+import { escapeHtml } from '../../../../shared/text/escape-html'
 import { rewriteInline } from '../../../../shared/documents/inline/write'
 import { mergeText } from '../../../lib/merge-text'
 import type { CaretPlace } from '../editing/edit-result'

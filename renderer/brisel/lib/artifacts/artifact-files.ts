@@ -1,7 +1,7 @@
 /** What an artifact's file is called, and which of its files is shown. */
 import { sharedTranslator } from '../../../lib/i18n'
 import { lastPart } from '../../../lib/last-part'
-import { plainName } from '../../../../shared/plain-name'
+import { plainName } from '../../../../shared/text/plain-name'
 import { isHtmlArtifact, isLiveApp, type ArtifactRecord } from './artifact-kinds'
 import { artifactUuid } from './artifact-keys'
 

@@ -1,5 +1,5 @@
 import { type JsonRecord, textOf } from '../../../../shared/json'
-import { plainName } from '../../../../shared/plain-name'
+import { plainName } from '../../../../shared/text/plain-name'
 import { shaped, type Shaped } from '../records'
 
 const ARTIFACT = {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { countCsvRecords, parseCsv } from '../../../../shared/csv'
+import { countCsvRecords, parseCsv } from '../../../../shared/text/csv'
 import { csvPreview, csvTruncationNote, toMarkdownTable } from './csv'
 
 test.each<[string, readonly (readonly string[])[]]>([

@@ -4,7 +4,7 @@ import {
   parseCsv,
   separatorOf,
   shapeOf,
-} from '../../../../shared/csv'
+} from '../../../../shared/text/csv'
 import { sharedTranslator } from '../../../lib/i18n'
 
 /** Besides the line of names. */

@@ -3,7 +3,7 @@
  * the very place where it stood: everything else in the file stays as it was, byte for byte.
  */
 import { defaultTreeAdapter as tree, parse, parseFragment, serialize } from 'parse5'
-import { putFirstInHead } from '../../../../shared/first-in-head'
+import { putFirstInHead } from '../../../../shared/web-page/first-in-head'
 import {
   attributeOf,
   baseElement,

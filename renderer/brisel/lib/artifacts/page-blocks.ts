@@ -3,7 +3,7 @@
  * in place changes one of them, and two versions of a page are compared by them.
  */
 import { defaultTreeAdapter as tree, type DefaultTreeAdapterMap } from 'parse5'
-import { escapeHtml } from '../../../../shared/escape-html'
+import { escapeHtml } from '../../../../shared/text/escape-html'
 
 export type PageNode = DefaultTreeAdapterMap['node']
 export type PageElement = DefaultTreeAdapterMap['element']

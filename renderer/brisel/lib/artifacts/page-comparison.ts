@@ -1,6 +1,6 @@
 /** Two versions of a page, each with marks on the texts that differ. */
 import { parse, serialize } from 'parse5'
-import { putFirstInHead } from '../../../../shared/first-in-head'
+import { putFirstInHead } from '../../../../shared/web-page/first-in-head'
 import {
   attributeOf,
   baseElement,

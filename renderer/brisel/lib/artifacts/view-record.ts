@@ -8,7 +8,7 @@ import {
   TAG_STEP,
   type ViewInput,
   type ViewRecord,
-} from '../../../../shared/preview-view'
+} from '../../../../shared/web-page/preview-view'
 
 function isPath(value: unknown): value is string {
   if (typeof value !== 'string' || value === '' || value.length > LIMITS.path) return false

@@ -1,4 +1,4 @@
-import { withProtocol } from '../../../../shared/typed-address'
+import { withProtocol } from '../../../../shared/text/typed-address'
 import { parseWebUrl } from '../web-url'
 
 const LONGEST_URL = 4096

@@ -1,4 +1,4 @@
-import { changesTo } from '../../../../shared/page-memory'
+import { changesTo } from '../../../../shared/web-page/page-memory'
 import { sharedTranslator } from '../../../lib/i18n'
 import { changePageContent, fetchPageContent } from '../../api/artifact-workspace'
 import type { ArtifactRecord } from '../../lib/artifacts/artifact-kinds'

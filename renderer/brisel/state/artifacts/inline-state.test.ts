@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { JsonRecord } from '../../../../shared/json'
-import { SAVE_NOW_EVENT } from '../../../../shared/page-storage'
+import { SAVE_NOW_EVENT } from '../../../../shared/web-page/page-storage'
 import { pause } from '../../../lib/pause'
 import { tryApi } from '../../api/testing'
 import type * as Cache from './inline-cache'

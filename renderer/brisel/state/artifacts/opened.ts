@@ -1,5 +1,5 @@
 /** What the agent made and the person looks at, above the screen that they came from. */
-import type { ViewRecord } from '../../../../shared/preview-view'
+import type { ViewRecord } from '../../../../shared/web-page/preview-view'
 import { createStore } from '../../../lib/store'
 import { isDocArtifact, sameArtifact } from '../../lib/artifacts/artifact-files'
 import type { ArtifactRecord } from '../../lib/artifacts/artifact-kinds'

@@ -13,8 +13,8 @@ import {
   lettersIn,
   MOST_KEPT_LETTERS,
   readKeptChanges,
-} from '../../../../shared/page-memory'
-import { SAVE_NOW_EVENT } from '../../../../shared/page-storage'
+} from '../../../../shared/web-page/page-memory'
+import { SAVE_NOW_EVENT } from '../../../../shared/web-page/page-storage'
 import { endAll } from '../../../lib/end-all'
 import { onEvent } from '../../../lib/page/on-event'
 import { sharedTranslator } from '../../../lib/i18n'

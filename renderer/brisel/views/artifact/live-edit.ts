@@ -1,7 +1,7 @@
 /** What stands beside the artifact, above all the writing in it. */
 import { sharedTranslator } from '../../../lib/i18n'
 import { createStore, type Store } from '../../../lib/store'
-import type { ViewRecord } from '../../../../shared/preview-view'
+import type { ViewRecord } from '../../../../shared/web-page/preview-view'
 import { inlineDraftAssets } from '../../state/artifacts/inline-draft'
 import { readLayer, rememberLayer, type ViewerLayer } from '../../state/artifacts/viewer-layers'
 import { isDirty, type Workspace } from '../../state/artifacts/workspace'

@@ -1,7 +1,7 @@
 /** How often the shown page was loaded, and where its reader then is. */
 import { endAll } from '../../../lib/end-all'
 import { pause } from '../../../lib/pause'
-import type { ViewRecord } from '../../../../shared/preview-view'
+import type { ViewRecord } from '../../../../shared/web-page/preview-view'
 import { createStore, type Store } from '../../../lib/store'
 import type { PagePort } from '../../components/artifact/page-port'
 import { createPlaceKeeper, type PlaceKeeper } from '../../components/artifact/place-keeper'

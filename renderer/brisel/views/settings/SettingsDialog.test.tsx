@@ -1,7 +1,7 @@
 import { act, cleanup, render, screen } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { SAVE_NOW_EVENT } from '../../../../shared/page-storage'
+import { SAVE_NOW_EVENT } from '../../../../shared/web-page/page-storage'
 import { PROVIDER_DEFAULTS } from '../../lib/settings/settings-model'
 import { changeSettings, settings } from '../../state/data/settings'
 import { openSettings, settingsPlace } from '../../state/settings-dialog'

@@ -1,5 +1,5 @@
 import { formatColor, getFormatFromId } from 'numfmt'
-import { shownNumber } from '../../../../shared/shown-number'
+import { shownNumber } from '../../../../shared/text/shown-number'
 import { shownLanguage } from '../language'
 import type { CellMarkup } from './cell-markup'
 import type { CellStyle } from './cell-styles'

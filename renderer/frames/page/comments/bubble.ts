@@ -1,5 +1,5 @@
 /** The small frames in which comments are written and read in the page. */
-import { authorColour } from '../../../../shared/author-colour'
+import { authorColour } from '../../../../shared/web-page/author-colour'
 import { isOfInputMethod } from '../../../../shared/input-method'
 import { initialOf } from './author'
 import type { Comment, Said } from './wire'

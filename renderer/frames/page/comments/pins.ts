@@ -1,5 +1,5 @@
 import { elementFor, isShown } from './anchor'
-import { authorColour } from '../../../../shared/author-colour'
+import { authorColour } from '../../../../shared/web-page/author-colour'
 import { initialOf } from './author'
 import { element } from './bubble'
 import { boxOf } from './floating'

@@ -1,6 +1,6 @@
 import { HOSTED_PROVIDER } from '../../../../shared/hosted/hosted-provider'
 import { PROVIDER_TYPES, ofEachProvider } from '../../../../shared/model-providers'
-import { modelServerAddress } from '../../../../shared/typed-address'
+import { modelServerAddress } from '../../../../shared/text/typed-address'
 import type { PlainTextKey } from '../../../lib/i18n'
 
 /** The providers whose key a person may bring, in the order in which they are offered. */

@@ -1,5 +1,5 @@
 import { memo, useCallback, useContext, useMemo, useRef } from 'react'
-import type { ViewRecord } from '../../../../../shared/preview-view'
+import type { ViewRecord } from '../../../../../shared/web-page/preview-view'
 import { textOf } from '../../../../../shared/json'
 import { useTexts } from '../../../../lib/i18n'
 import { openAddress } from '../../../../lib/open-address'

@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent, useState } from 'react'
-import type { ViewRecord } from '../../../../../shared/preview-view'
+import type { ViewRecord } from '../../../../../shared/web-page/preview-view'
 import { onEvent } from '../../../../lib/page/on-event'
 import { useIsNear } from '../../../../lib/page/use-is-near'
 import type { ArtifactRecord } from '../../../lib/artifacts/artifact-kinds'

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { putFirstInHead } from '../../../../../shared/first-in-head'
+import { putFirstInHead } from '../../../../../shared/web-page/first-in-head'
 import { useTexts } from '../../../../lib/i18n'
 import { messageOf } from '../../../../lib/message-of'
 import { Button, Spinner } from '../../../../ui'

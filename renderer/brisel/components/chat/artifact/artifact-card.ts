@@ -1,7 +1,7 @@
 /** What an artifact's card offers, by where the app runs and what the artifact is. */
 import type { PlainTextKey } from '../../../../lib/i18n'
 import { sharedTranslator } from '../../../../lib/i18n'
-import { plainName } from '../../../../../shared/plain-name'
+import { plainName } from '../../../../../shared/text/plain-name'
 import type { IconName } from '../../../../ui'
 import { artifactServeUrl } from '../../../api/artifacts'
 import { isDocArtifact } from '../../../lib/artifacts/artifact-files'

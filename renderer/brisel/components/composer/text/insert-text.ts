@@ -1,5 +1,5 @@
 /** Changes a text area as typing does, so that the person can undo it. */
-import { escapeHtml } from '../../../../../shared/escape-html'
+import { escapeHtml } from '../../../../../shared/text/escape-html'
 
 export interface TextInsertion {
   readonly from: number

@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useId, useRef, useState } from 'react'
 import { onAnswer } from '../../../../lib/on-answer'
-import { withoutLooks } from '../../../../../shared/markup-tags'
+import { withoutLooks } from '../../../../../shared/text/markup-tags'
 import { diagnostic } from '../../../../../shared/diagnostics'
 import { ChartError, ChartLoading } from './ChartBlockFrame'
 import { readChartTheme, useThemeVersion } from './chart-theme'

@@ -13,7 +13,7 @@ import sql from 'highlight.js/lib/languages/sql'
 import typescript from 'highlight.js/lib/languages/typescript'
 import xml from 'highlight.js/lib/languages/xml'
 import yaml from 'highlight.js/lib/languages/yaml'
-import { escapeHtml } from '../../../../../shared/escape-html'
+import { escapeHtml } from '../../../../../shared/text/escape-html'
 import json from 'highlight.js/lib/languages/json'
 
 const GRAMMARS = {

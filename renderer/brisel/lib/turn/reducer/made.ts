@@ -8,7 +8,7 @@ import {
   textsOf,
 } from '../../../../../shared/json'
 import { sharedTranslator } from '../../../../lib/i18n'
-import { plainName } from '../../../../../shared/plain-name'
+import { plainName } from '../../../../../shared/text/plain-name'
 import type {
   ArtifactStep,
   AskUserAnswer,

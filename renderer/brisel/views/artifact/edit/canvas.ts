@@ -3,7 +3,7 @@
  * change, and tells this when the text came from elsewhere.
  */
 import { isRecord, type JsonRecord, textOf } from '../../../../../shared/json'
-import type { ViewRecord } from '../../../../../shared/preview-view'
+import type { ViewRecord } from '../../../../../shared/web-page/preview-view'
 import { sharedTranslator } from '../../../../lib/i18n'
 import { pause } from '../../../../lib/pause'
 import { changerOf, createStore, type Store } from '../../../../lib/store'

@@ -1,5 +1,5 @@
 import { useId, useLayoutEffect, useRef } from 'react'
-import { modelServerAddress } from '../../../../../shared/typed-address'
+import { modelServerAddress } from '../../../../../shared/text/typed-address'
 import { HOSTED_PROVIDER } from '../../../../../shared/hosted/hosted-provider'
 import { emphasised } from '../../../../lib/i18n/emphasised'
 import { registrationUrl } from '../../../../lib/hosted/hosted-links'

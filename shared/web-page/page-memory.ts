@@ -3,7 +3,7 @@
  * origin, and so no such place: the page finds its content in the frame's name, the only thing that is
  * there before its first line runs and that also outlasts a reload.
  */
-import { asList, isRecord, parseJson } from './json'
+import { asList, isRecord, parseJson } from '../json'
 
 /** As browsers count it: the letters of all names and values. */
 export const MOST_KEPT_LETTERS = 5 * 1024 * 1024

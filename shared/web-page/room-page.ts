@@ -1,4 +1,4 @@
-import { escapeHtml } from './escape-html'
+import { escapeHtml } from '../text/escape-html'
 
 /** The look's own colours, light and dark. */
 const STYLE = `

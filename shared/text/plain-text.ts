@@ -1,4 +1,4 @@
-import type { SupportedLocale } from './i18n/locales'
+import type { SupportedLocale } from '../i18n/locales'
 
 /** How texts were written before all agreed. A western one fits any bytes, so it comes last. */
 const OLDER: Readonly<Partial<Record<SupportedLocale, readonly string[]>>> = {
