@@ -571,9 +571,11 @@ test('A worker that was installed earlier reaches no closed place', async () => 
 
 test('A picture has the size of the view, with numbers drawn in', async () => {
   const { tab } = await openForm()
+  const size = { width: 600, height: 500 }
+  // A view gets its size while its page loads.
+  await expect.poll(() => tab.screenshot(false, 70)).toMatchObject(size)
   const [plain, labelled] = [await tab.screenshot(false, 70), await tab.screenshot(true, 70)]
-  expect(plain).toMatchObject({ width: 600, height: 500 })
-  expect(labelled).toMatchObject({ width: 600, height: 500 })
+  expect(labelled).toMatchObject(size)
   expect(labelled.jpeg.equals(plain.jpeg)).toBe(false)
   tab.close()
 })
