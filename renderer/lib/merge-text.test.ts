@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { mergeText } from './merge-text'
+import { mergeText, movedSelection } from './merge-text'
 
 test.each([
   ['The price rose.', 'The price fell.', 'The price rose in June.', 'The price fell in June.'],
@@ -83,3 +83,20 @@ test.each([
     }
   },
 )
+
+/** Both texts hold a sign at each end of what is selected, or one at the caret. */
+test.each([
+  ['The price| rose. It fell.', 'In June, the price| rose. It went up.'],
+  ['The price|', 'The price| rose.'],
+  ['The |price| rose.', 'The new |price| rose.'],
+  ['Bread| and tea', 'Rolls| and tea'],
+  ['One. Two|. Three.', 'One. |Three.'],
+])('%s becomes %s', (from, to) => {
+  const [before, after] = [from, to].map((text) => text.replaceAll('|', ''))
+  const endsOf = (text: string) => [text.indexOf('|'), text.lastIndexOf('|')] as const
+  const [start, end] = endsOf(from)
+  const selected = [start, Math.max(start, end - 1)] as const
+  const [newStart, newEnd] = endsOf(to)
+  const wanted = [newStart, Math.max(newStart, newEnd - 1)]
+  expect(movedSelection(before ?? '', after ?? '', selected)).toEqual(wanted)
+})

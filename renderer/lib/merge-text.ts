@@ -227,3 +227,21 @@ export function addText(seen: string, now: string, overwritten: string): string 
   const isMissing = ({ added }: Splice) => added === '' || !isWithin(added, now)
   return layTogether(seen, { ...hands, theirs: hands.theirs.filter(isMissing), gone: hands.mine })
 }
+
+type Selected = readonly [from: number, to: number]
+
+/**
+ * Where a caret, or both ends of what is selected, belong after their text was changed around them. What was
+ * added at the very place comes behind a caret, and is not selected.
+ */
+export function movedSelection(before: string, after: string, [from, to]: Selected): Selected {
+  const changes = changesOf(before, after)
+  const moved = (offset: number, other: number) =>
+    changes
+      .filter(({ start, end }) => start < offset || (offset < other && end === offset))
+      .reduce(
+        (at, { start, end, added }) => at + added.length - Math.min(end, offset) + start,
+        offset,
+      )
+  return [moved(from, to), moved(to, from)]
+}

@@ -256,6 +256,26 @@ describe('while another writes in the same paragraph', () => {
     await expectSaved('paragraph In June, the price rose faster.')
   })
 
+  test('also between two changes, and what is selected gives way to the next word', async () => {
+    const theirs = 'In June, the price rose. It went up again.'
+    await open('The price rose. It fell.')
+    await click('rose', 4)
+    await type(' fast')
+    await agentWrites(0, theirs)
+    await type('er')
+    await expectSaved(`paragraph ${theirs.replace('rose', 'rose faster')}`)
+
+    await open('| Name |\n| --- |\n| The price rose. It fell. |')
+    await drag(['price', 0], ['price', 5])
+    await evaluate(`server.change([{ op: 'update', id: server.doc.tabs[0].blocks[0].id, set: {
+      rows: server.doc.tabs[0].blocks[0].rows.map((row) => ({ ...row,
+        cells: Object.fromEntries(Object.keys(row.cells).map((id) => [id, '${theirs}'])) })) } }], 'agent')`)
+    await locator('td', { hasText: 'In June' }).waitFor()
+    await type('cost')
+    const cell = `Object.values(server.doc.tabs[0].blocks[0].rows[0].cells)[0]`
+    await expect.poll(() => evaluate(cell)).toBe(theirs.replace('price', 'cost'))
+  })
+
   test('a composition goes on undisturbed', async () => {
     await open('価格')
     await click('価格', 2)

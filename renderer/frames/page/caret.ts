@@ -1,5 +1,8 @@
 /** Where somebody writes in a text, so that they can go on in the same text of a page that was built anew. */
 
+/** So many letters and line breaks stand before each end of the selection: where it begins, and at the caret. */
+export type Selected = readonly [from: number, to: number]
+
 const lengthOf = (node: Node): number =>
   node instanceof Text ? node.length : node.nodeName === 'BR' ? 1 : 0
 
@@ -8,29 +11,39 @@ function* pieces(root: Node): Generator<Node> {
   while (walker.nextNode()) if (lengthOf(walker.currentNode) > 0) yield walker.currentNode
 }
 
-/** How many letters and line breaks stand before the caret. Null where it is elsewhere. */
-export function caretIn(block: HTMLElement): number | null {
-  const { focusNode = null, focusOffset = 0 } = getSelection() ?? {}
-  if (!focusNode || !block.contains(focusNode)) return null
+function offsetOf(block: HTMLElement, node: Node | null, at: number): number | null {
+  if (!node || !block.contains(node)) return null
   const before = document.createRange()
   before.setStart(block, 0)
-  before.setEnd(focusNode, focusOffset)
-  return [...pieces(before.cloneContents())].reduce((sum, node) => sum + lengthOf(node), 0)
+  before.setEnd(node, at)
+  return [...pieces(before.cloneContents())].reduce((sum, one) => sum + lengthOf(one), 0)
 }
 
-export function putCaret(block: HTMLElement, at: number): void {
+/** Null where the caret is elsewhere. */
+export function selectedIn(block: HTMLElement): Selected | null {
+  const {
+    anchorNode = null,
+    anchorOffset = 0,
+    focusNode = null,
+    focusOffset = 0,
+  } = getSelection() ?? {}
+  const to = offsetOf(block, focusNode, focusOffset)
+  return to === null ? null : [offsetOf(block, anchorNode, anchorOffset) ?? to, to]
+}
+
+function placeAt(block: HTMLElement, at: number): readonly [Node, number] {
   let left = at
   for (const node of pieces(block)) {
-    if (node instanceof Text && left <= node.length) {
-      getSelection()?.collapse(node, left)
-      return
-    }
+    if (node instanceof Text && left <= node.length) return [node, left]
     if (left === 0) {
       const place = document.createRange()
       place.setStartBefore(node)
-      getSelection()?.collapse(place.startContainer, place.startOffset)
-      return
+      return [place.startContainer, place.startOffset]
     }
     left -= lengthOf(node)
   }
+  return [block, block.childNodes.length]
 }
+
+export const select = (block: HTMLElement, [from, to]: Selected): void =>
+  getSelection()?.setBaseAndExtent(...placeAt(block, from), ...placeAt(block, to))

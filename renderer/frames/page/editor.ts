@@ -3,11 +3,11 @@
  * run ahead of the page's own, and the page never learns the token that its messages carry.
  */
 import { escapeHtml } from '../../../shared/text/escape-html'
-import { isRecord } from '../../../shared/json'
+import { isRecord, type JsonRecord, textOf } from '../../../shared/json'
 import type { ViewRecord } from '../../../shared/web-page/preview-view'
-import { caretIn, putCaret } from './caret'
+import { select, selectedIn, type Selected } from './caret'
 import { recordView } from './recorder'
-import { replayView } from './replay'
+import { replayView, scrollBack } from './replay'
 import { keepStorage } from './storage'
 import { tellApp } from './tell'
 import { showState } from './widget'
@@ -17,6 +17,7 @@ const FROM_APP = 'brisel-artifact-visual-editor-parent'
 const MARK = 'data-brisel-editable-id'
 const SELECTED = 'data-brisel-editor-selected'
 const MODE = 'data-brisel-editor-mode'
+const DRAWN_WITHIN_MS = 1000
 
 /** The page may put anything in place of `parent`, and would hear the token. */
 const app = parent
@@ -34,6 +35,10 @@ let before = ''
 let isPressed = false
 let isSyncing = false
 let hasShownView = false
+let isComposing = false
+/** Where somebody wrote on who had written in the page before this one, and whether they have done so yet. */
+let goesOnAt = 0
+let hasGoneOn = false
 
 const tell = (type: string, fields: object = {}): void =>
   app.postMessage({ source: FROM_PAGE, token, type, ...fields }, '*')
@@ -88,16 +93,61 @@ const tellChange = (): void => {
   if (active) tell('change', { elementId: idOf(active), html: active.innerHTML })
 }
 
-/** Goes on where somebody wrote in the page before this one. */
-function goOn(id: unknown, at: unknown): void {
-  const block = blocks().find((one) => idOf(one) === id)
-  if (!block || mode !== 'edit') return
-  activate(block, true)
-  putCaret(block, Number(at))
+let lastCaret = ''
+function tellCaret(): void {
+  const selected = active && selectedIn(active)
+  if (!active || !selected) return
+  const caret = { elementId: idOf(active), selected, isComposing }
+  const text = JSON.stringify(caret)
+  if (text !== lastCaret) tell('caret', caret)
+  lastCaret = text
+}
+
+/** Browsers drop what is pressed in a page that was never drawn. A window that nobody sees draws none. */
+const isDrawn = new Promise<void>((resolve) => {
+  new PerformanceObserver(() => resolve()).observe({ type: 'paint', buffered: true })
+  setTimeout(resolve, DRAWN_WITHIN_MS)
+})
+
+/** Only the page itself can take them without losing one: it has them before the browser sends it any. */
+function takeKeys(block: HTMLElement): void {
+  activate(block, false)
+  caretToEnd(block)
+}
+
+/** Goes on where somebody is in the page before this one. */
+function goOn({ elementId, selected, view }: JsonRecord): void {
+  if (isRecord(view)) scrollBack(view as unknown as ViewRecord)
+  const block = mode === 'edit' && blocks().find((one) => idOf(one) === elementId)
+  if (!block || hasGoneOn) return
+  takeKeys(block)
+  select(block, selected as Selected)
+  goesOnAt = Math.min(...(selected as Selected))
+}
+
+/** Is told of a press that the browser left to the app, since the page had only just come under the pointer. */
+function press(x: number, y: number): void {
+  const block = blockOf(document.elementFromPoint(x, y))
+  if (!block || mode !== 'edit' || isSyncing) return
+  takeKeys(block)
+  const place = document.caretPositionFromPoint(x, y)
+  if (place && block.contains(place.offsetNode))
+    getSelection()?.collapse(place.offsetNode, place.offset)
+}
+
+/** What was typed when the page before this one still had the keys stands before what was typed since. */
+function insert(text: string): void {
+  const selected = active && selectedIn(active)
+  if (!active || !selected) return
+  if (hasGoneOn) select(active, [goesOnAt, goesOnAt])
+  document.execCommand('insertText', false, text)
+  if (hasGoneOn) select(active, [selected[0] + text.length, selected[1] + text.length])
+  goesOnAt += text.length
 }
 
 function setMode(wanted: unknown): void {
-  if (wanted !== 'edit' && wanted !== 'navigate') return
+  // Whoever has begun to write before the app told the mode goes on.
+  if (wanted === mode || (wanted !== 'edit' && wanted !== 'navigate')) return
   finish()
   mode = wanted
   document.documentElement.setAttribute(MODE, mode)
@@ -130,7 +180,7 @@ for (const type of ['click', 'auxclick', 'submit']) {
     event.preventDefault()
     event.stopImmediatePropagation()
     // A press beside the words of a button sets no caret.
-    if (active && caretIn(active) === null) caretToEnd(active)
+    if (active && selectedIn(active) === null) caretToEnd(active)
   }
   addEventListener(type, hold, true)
 }
@@ -202,13 +252,18 @@ function listen(): void {
   const hearInput = (event: Event) => {
     if (!isInActive(event)) return
     event.stopImmediatePropagation()
+    hasGoneOn = true
     tellChange()
   }
   document.addEventListener('input', hearInput, true)
-  document.addEventListener('selectionchange', () => {
-    const at = active && caretIn(active)
-    if (active && at !== null) tell('caret', { elementId: idOf(active), at })
-  })
+  document.addEventListener('selectionchange', tellCaret)
+  for (const type of ['compositionstart', 'compositionend']) {
+    const note = () => {
+      isComposing = type === 'compositionstart'
+      tellCaret()
+    }
+    document.addEventListener(type, note, true)
+  }
   const paste = (event: ClipboardEvent) => {
     if (!isInActive(event)) return
     event.preventDefault()
@@ -249,7 +304,7 @@ async function showView(view: unknown): Promise<void> {
 function begin(): void {
   document.documentElement.setAttribute(MODE, mode)
   const tellReady = () => tell('ready', { editableCount: blocks().length })
-  tellReady()
+  void isDrawn.then(tellReady)
   listen()
   addEventListener('message', ({ isTrusted, source, data }: MessageEvent<unknown>) => {
     if (!isTrusted || source !== app || !isRecord(data) || data['source'] !== FROM_APP) return
@@ -257,7 +312,9 @@ function begin(): void {
     if (data['type'] === 'mode') setMode(data['mode'])
     if (data['type'] === 'view') void showView(data['view'])
     if (data['type'] === 'saved') keepText()
-    if (data['type'] === 'go-on') goOn(data['elementId'], data['at'])
+    if (data['type'] === 'go-on') goOn(data)
+    if (data['type'] === 'press') press(Number(data['x']), Number(data['y']))
+    if (data['type'] === 'insert') insert(textOf(data['text']))
     if (data['type'] === 'finish') {
       active?.blur()
       finish()

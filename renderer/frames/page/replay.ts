@@ -106,7 +106,7 @@ async function repeatAll(inputs: readonly ViewInput[]): Promise<boolean> {
   return true
 }
 
-function scrollBack({ container, scrollX: left, scrollY: top }: ViewRecord): void {
+export function scrollBack({ container, scrollX: left, scrollY: top }: ViewRecord): void {
   const part = container && elementAt(container.path)
   part?.scrollTo({ left: scrollOffset(container?.left), top: scrollOffset(container?.top) })
   scrollTo({ left: scrollOffset(left), top: scrollOffset(top) })

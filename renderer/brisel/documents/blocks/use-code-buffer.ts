@@ -2,7 +2,7 @@ import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 're
 import type { DocCode } from '../../../../shared/documents/document'
 import type { DocOp } from '../../../../shared/documents/operations/operation'
 import { mergeText } from '../../../lib/merge-text'
-import { movedOffset } from '../text/caret'
+import { rewriteField } from '../../../lib/page/rewrite-field'
 import { useDirtyFlag } from '../text/saving-tracker'
 import { useUnmountFlush } from '../text/unsaved-fields'
 
@@ -14,14 +14,6 @@ export interface CodeWriting {
   readonly onOps: (ops: readonly DocOp[]) => unknown
   /** What stands in the field and is no change yet; null once it is. */
   readonly onTyping: (code: string | null) => void
-}
-
-/** Shows another text in a field, with the caret at what it stood at. */
-function rewrite(area: HTMLTextAreaElement, text: string): void {
-  const { value, selectionStart, selectionEnd } = area
-  area.value = text
-  const [start, end] = [selectionStart, selectionEnd].map((at) => movedOffset(value, text, at))
-  area.setSelectionRange(start ?? 0, end ?? 0)
 }
 
 /** What is written in a listing. What others write there meanwhile goes in between. */
@@ -40,7 +32,7 @@ export function useCodeBuffer({ block, onOps, onTyping }: CodeWriting) {
     const merged = mergeText(known.current, code, buffer)
     known.current = code
     if (merged === buffer) return
-    if (area.current) rewrite(area.current, merged)
+    if (area.current) rewriteField(area.current, merged)
     setBuffer(merged)
   })
   useLayoutEffect(() => {

@@ -191,25 +191,25 @@ function scrollToSee(element: HTMLElement): void {
   if (isHidden) element.scrollIntoView({ block: 'nearest' })
 }
 
-/** Focuses an element and puts the caret there; `all` selects its text. */
-export function placeCaret(element: HTMLElement, where: CaretPlace | 'all' = 'end'): void {
+/**
+ * Focuses an element and puts the caret there; `all` selects its text.
+ * @param end of what is selected, where that is some of it
+ */
+export function placeCaret(
+  element: HTMLElement,
+  where: CaretPlace | 'all' = 'end',
+  end: CaretPlace | null = null,
+): void {
   element.focus({ preventScroll: true })
   const selection = getSelection()
+  const range = rangeAt(element, where)
+  if (end !== null) range.setEnd(...placeIn(element, end))
   selection?.removeAllRanges()
-  selection?.addRange(rangeAt(element, where))
+  selection?.addRange(range)
   scrollToSee(element)
 }
 
-/** Where a caret belongs after its text was changed around it. */
-export function movedOffset(before: string, after: string, offset: number): number {
-  const most = Math.min(before.length, after.length)
-  let head = 0
-  while (head < most && before[head] === after[head]) head += 1
-  if (offset <= head) return offset
-  return Math.max(head, after.length - (before.length - offset))
-}
-
-/** The same after an undo, which leads back to what it changed: what is the same stays behind the caret. */
+/** Where a caret belongs after an undo, which leads back to what it changed: what is the same stays behind the caret. */
 export function offsetAfterUndo(before: string, after: string, offset: number): number {
   const most = Math.min(before.length - offset, after.length)
   let same = 0

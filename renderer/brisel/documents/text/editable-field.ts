@@ -1,8 +1,8 @@
 import { escapeHtml } from '../../../../shared/text/escape-html'
 import { rewriteInline } from '../../../../shared/documents/inline/write'
-import { mergeText } from '../../../lib/merge-text'
+import { mergeText, movedSelection } from '../../../lib/merge-text'
 import type { CaretPlace } from '../editing/edit-result'
-import { caretOffset, movedOffset, placeCaret, readableText } from './caret'
+import { caretInfo, placeCaret, readableText } from './caret'
 import { renderInline } from './inline'
 import { plainTextOf, serializeInline } from './serialize'
 
@@ -152,10 +152,12 @@ export class EditableField {
     const { el } = this
     if (!el) return
     const before = readableText(el)
-    const caret = document.activeElement === el ? caretOffset(el) : null
+    const { has, start = 0, end = 0 } = caretInfo(el)
+    const isHere = has && document.activeElement === el
     el.innerHTML = htmlOf(text, this.plain)
     this.showEmptiness()
-    if (caret !== null) placeCaret(el, movedOffset(before, readableText(el), caret))
+    if (!isHere) return
+    placeCaret(el, ...movedSelection(before, readableText(el), [start, end]))
   }
 
   /** The stylesheet shows the placeholder in an empty field. */

@@ -110,8 +110,10 @@ export function sanitizeEditedHtml(html: string): string {
   return serialize(fragment)
 }
 
-export const plainTextOf = (html: string): string =>
-  textOfNode(parseFragment(html)).replaceAll(/\s+/g, ' ').trim()
+/** Each letter as the page holds it, and a line end for each break. */
+export const lettersOf = (html: string): string => textOfNode(parseFragment(html))
+
+export const plainTextOf = (html: string): string => lettersOf(html).replaceAll(/\s+/g, ' ').trim()
 
 // --- Writing it back -------------------------------------------------------------------------------
 

@@ -2,6 +2,8 @@
 import { sharedTranslator } from '../../../lib/i18n'
 import { createStore, type Store } from '../../../lib/store'
 import type { ViewRecord } from '../../../../shared/web-page/preview-view'
+import type { ArtifactRecord } from '../../lib/artifacts/artifact-kinds'
+import { handStateTo } from '../../state/artifacts/inline-cache'
 import { inlineDraftAssets } from '../../state/artifacts/inline-draft'
 import { readLayer, rememberLayer, type ViewerLayer } from '../../state/artifacts/viewer-layers'
 import { isDirty, type Workspace } from '../../state/artifacts/workspace'
@@ -19,7 +21,7 @@ export interface Layers {
 }
 
 export function createLayers(
-  draftUrl: string,
+  artifact: ArtifactRecord,
   workspace: Workspace,
   { reader, load }: PageLoading,
   opensWith: ViewerLayer | null = null,
@@ -28,12 +30,15 @@ export function createLayers(
   /** Where the person is in the page that they write in. */
   let editedView: ViewRecord | null = null
   const canvas = createCanvas({
+    text: () => workspace.state.get().draft,
     onEdit: workspace.edit,
     onSave: (text) => void workspace.save(text),
     onView(view) {
       editedView = view
     },
-    withAssets: (html) => inlineDraftAssets(html, draftUrl),
+    withAssets: (html) => inlineDraftAssets(html, artifact.draftUrl ?? ''),
+    // What led the page there has pressed what the state holds already.
+    onLed: (frame) => handStateTo(frame, artifact),
   })
 
   async function change(layer: ViewerLayer): Promise<void> {

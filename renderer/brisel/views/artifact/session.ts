@@ -90,12 +90,7 @@ export function createViewerSession(opened: OpenedArtifact): ViewerSession {
     workspace,
     quickEdits,
     suggestions,
-    layers: createLayers(
-      artifact.draftUrl ?? '',
-      workspace,
-      loading,
-      opened.showsComments ? 'comments' : null,
-    ),
+    layers: createLayers(artifact, workspace, loading, opened.showsComments ? 'comments' : null),
     review,
     publication,
     publishReview,

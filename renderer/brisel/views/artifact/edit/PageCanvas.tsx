@@ -8,7 +8,7 @@ import { useLoad } from '../../../components/common/use-load'
 import { handStateTo } from '../../../state/artifacts/inline-cache'
 import { openPageMemory, type PageMemory } from '../../../state/artifacts/page-memory'
 import { useSession } from '../session'
-import type { CanvasMode } from './canvas'
+import type { CanvasMode, CanvasPage } from './canvas'
 import './edit.css'
 
 /** The page itself, to write in. */
@@ -18,20 +18,22 @@ export function PageCanvas() {
   const { artifact } = opened
   const memory = useLoad(artifact.id ?? '', '', () => openPageMemory(artifact))
   const { canvas } = layers
-  const { page, isReady, blockCount, mode } = useStore(canvas.state)
+  const { pages, isReady, blockCount, mode } = useStore(canvas.state)
   const { draft } = useStore(workspace.state)
-  useEffect(() => canvas.follow(draft), [canvas, draft])
+  useEffect(() => canvas.follow(), [canvas, draft])
   return (
     <div className="artifact-html-edit-canvas">
-      {page && !memory.isLoading ? (
-        <CanvasFrame
-          key={page.token}
-          content={page.content}
-          memory={memory.value}
-          title={t('htmlEditor.canvasTitle')}
-        />
-      ) : (
+      {pages.length === 0 || memory.isLoading ? (
         <Spinner />
+      ) : (
+        pages.map((page) => (
+          <CanvasFrame
+            key={page.token}
+            page={page}
+            memory={memory.value}
+            title={t('htmlEditor.canvasTitle')}
+          />
+        ))
       )}
       {isReady && blockCount > 0 && <ModeSwitch mode={mode} />}
     </div>
@@ -39,24 +41,22 @@ export function PageCanvas() {
 }
 
 interface CanvasFrameProps {
-  readonly content: string
+  readonly page: CanvasPage
   readonly memory: PageMemory | null | undefined
   readonly title: string
 }
 
-function CanvasFrame({ content, memory, title }: CanvasFrameProps) {
+function CanvasFrame({ page, memory, title }: CanvasFrameProps) {
   const { layers, opened } = useSession()
   const { canvas } = layers
+  const { token, content, isShown } = page
   const frame = useRef<HTMLIFrameElement>(null)
   const name = usePageMemory(frame, memory)
-  const { artifact } = opened
-  const isLed = useStore(canvas.state).syncing !== null
-  // What led the page to where it was read has pressed there what the state holds already.
-  useEffect(() => {
-    if (!isLed) handStateTo(frame.current, artifact)
-  }, [isLed, artifact])
   // Before the page can say anything.
-  useLayoutEffect(() => (frame.current ? canvas.attach(frame.current) : undefined), [canvas])
+  useLayoutEffect(
+    () => (frame.current ? canvas.attach(token, frame.current) : undefined),
+    [canvas, token],
+  )
   return (
     <iframe
       ref={frame}
@@ -65,7 +65,9 @@ function CanvasFrame({ content, memory, title }: CanvasFrameProps) {
       title={title}
       sandbox="allow-scripts"
       srcDoc={content}
-      onLoad={() => handStateTo(frame.current, artifact)}
+      aria-hidden={!isShown || undefined}
+      tabIndex={isShown ? undefined : -1}
+      onLoad={() => handStateTo(frame.current, opened.artifact)}
     />
   )
 }

@@ -1,10 +1,39 @@
-import type { KeyboardEvent } from 'react'
+import { useLayoutEffect, useRef, useState, type ChangeEvent, type KeyboardEvent } from 'react'
 import { useTexts } from '../../../../lib/i18n'
+import { rewriteField } from '../../../../lib/page/rewrite-field'
 import { useStore } from '../../../../lib/store'
 import { useDraftImageLoader } from '../../../components/artifact/draft-images'
 import { MarkdownContent } from '../../../components/markdown/MarkdownContent'
+import { mergeSource } from '../../../lib/artifacts/merge-source'
+import type { Workspace } from '../../../state/artifacts/workspace'
 import { useSession } from '../session'
 import './edit.css'
+
+/** What is written in the field. What others write there meanwhile goes in around the caret. */
+function useDraftField({ state, edit }: Workspace) {
+  const { draft } = useStore(state)
+  const field = useRef<HTMLTextAreaElement>(null)
+  const [first] = useState(draft)
+  const written = useRef(draft)
+  /** An input method's word would break if the text changed around it. */
+  const [isComposing, setComposing] = useState(false)
+  useLayoutEffect(() => {
+    if (isComposing || !field.current || draft === written.current) return
+    written.current = draft
+    rewriteField(field.current, draft)
+  }, [draft, isComposing])
+  return {
+    ref: field,
+    defaultValue: first,
+    onChange({ target: { value } }: ChangeEvent<HTMLTextAreaElement>) {
+      const before = written.current
+      written.current = value
+      edit(mergeSource(before, state.get().draft, value) ?? value)
+    },
+    onCompositionStart: () => setComposing(true),
+    onCompositionEnd: () => setComposing(false),
+  }
+}
 
 /** The artifact as it is written. Markdown has its rendering beside it. */
 export function SourceEditor() {
@@ -31,8 +60,7 @@ export function SourceEditor() {
           aria-label={t('sourceEditor.editAriaLabel', { path })}
           spellCheck={isMarkdown}
           wrap={isMarkdown ? 'soft' : 'off'}
-          value={draft}
-          onChange={(event) => workspace.edit(event.target.value)}
+          {...useDraftField(workspace)}
           onKeyDown={onKeyDown}
         />
       </section>

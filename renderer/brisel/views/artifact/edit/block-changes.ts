@@ -35,10 +35,3 @@ export const survivingChanges = (
   old.elements.length === now.elements.length
     ? changes.filter(({ id, after }) => blockSlice(now, id) === after)
     : []
-
-/** The same text in a page that was built anew, as long as nothing else reads like it. */
-export function sameBlock(id: string, old: EditedSource, now: EditedSource): string | null {
-  const text = blockSlice(old, id)
-  const [found, other] = now.elements.filter((one) => blockSlice(now, one.id) === text)
-  return found && !other ? found.id : null
-}
