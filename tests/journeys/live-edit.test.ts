@@ -130,6 +130,8 @@ test('whoever writes in a page goes on with it when another version comes', asyn
 const LETTERS = 'a b c d e f g h i j k l'.split(' ')
 /** A version takes the page's place so soon after it has come, or a little earlier. */
 const LONGEST_MS = 60
+/** Nobody's hand is there sooner. */
+const TO_KEYS_MS = 100
 
 test('and when it comes in the very moment of a press or of a key', async () => {
   const write = async (isPressed: boolean) => {
@@ -140,7 +142,10 @@ test('and when it comes in the very moment of a press or of a key', async () => 
       await wait(PAUSE_MS)
       await hands.agentWrites(`<h1>New ${round}</h1>`)
       await wait((round * LONGEST_MS) / LETTERS.length)
-      if (isPressed) await hands.pressBehind()
+      if (isPressed) {
+        await hands.pressBehind()
+        await wait(TO_KEYS_MS)
+      }
       await hands.type(letter)
     }
     expect(await hands.draft()).toContain(`<p>Buy now${LETTERS.join('')}</p>`)

@@ -36,8 +36,9 @@ let isPressed = false
 let isSyncing = false
 let hasShownView = false
 let isComposing = false
-/** Where somebody wrote on who had written in the page before this one, and whether they have done so yet. */
+/** Where somebody goes on who wrote in the page before this one. */
 let goesOnAt = 0
+/** They have written or pressed something here since, and are not led to where they were. */
 let hasGoneOn = false
 
 const tell = (type: string, fields: object = {}): void =>
@@ -161,6 +162,7 @@ addEventListener(
   'pointerdown',
   (event) => {
     if (!isHeld(event)) return
+    hasGoneOn = true
     isPressed = true
     setTimeout(() => (isPressed = false))
     event.stopImmediatePropagation()
