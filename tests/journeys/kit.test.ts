@@ -6,6 +6,7 @@ import { type Browser, type BrowserContextOptions, type Page } from 'playwright-
 import { build, preview, type PreviewServer } from 'vite'
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
 import { accessFaults } from './tools/accessibility'
+import { compose } from './tools/compose'
 import { openBrowser } from './tools/open-browser'
 
 /** The component kit as people meet it: in a real window, by pointer and by keyboard. */
@@ -308,7 +309,7 @@ test.concurrent('the keys of an input method neither submit a field nor close it
   const composingKey = (key: string) =>
     input.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', key, windowsVirtualKeyCode: 229 })
 
-  await input.send('Input.imeSetComposition', { text: 'とう', selectionStart: 2, selectionEnd: 2 })
+  await compose(input, 'とう')
   await composingKey('Enter')
   await composingKey('Escape')
   await input.send('Input.insertText', { text: '東京' })

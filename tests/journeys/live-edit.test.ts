@@ -2,6 +2,7 @@
 import { setTimeout as wait } from 'node:timers/promises'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { servePage, type ServedPage } from '../benchmarks/tools/page'
+import { compose } from './tools/compose'
 
 let served: ServedPage
 beforeAll(async () => {
@@ -39,12 +40,7 @@ async function openPage() {
       await page.evaluate(`void agentWrites(${JSON.stringify(heading)}, ${JSON.stringify(next)})`)
       heading = next
     },
-    compose: (text: string) =>
-      method.send('Input.imeSetComposition', {
-        text,
-        selectionStart: text.length,
-        selectionEnd: text.length,
-      }),
+    compose: (text: string) => compose(method, text),
     take: (text: string) => method.send('Input.insertText', { text }),
     draft: () => page.evaluate<string>('draft()'),
   }

@@ -1,6 +1,7 @@
 import type { CDPSession, Page } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, beforeEach, expect } from 'vitest'
 import { servePage, type ServedPage } from '../../benchmarks/tools/page'
+import { compose } from './compose'
 
 type Place = readonly [text: string, offset: number]
 
@@ -79,12 +80,7 @@ export function documentPage() {
     /** What somebody hears who cannot see where the focus is. */
     focusedName: () => evaluate<string | null>('document.activeElement.ariaLabel'),
     selected: () => evaluate<string>('getSelection().toString()'),
-    compose: (text: string) =>
-      method.send('Input.imeSetComposition', {
-        text,
-        selectionStart: text.length,
-        selectionEnd: text.length,
-      }),
+    compose: (text: string) => compose(method, text),
     /** Ends a composition with these words. */
     take: (text: string) => method.send('Input.insertText', { text }),
     paste: (html: string, text = '') =>
